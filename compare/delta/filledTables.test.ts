@@ -73,6 +73,47 @@ test.each(['mssql', 'snowflake'] as const)(
   },
 );
 
+test.each(
+  (['mssql', 'redshift', 'snowflake'] as const).flatMap((format) => [
+    [format, true] as const,
+    [format, false] as const,
+  ]),
+)(
+  '%s: tables exchange names by hand, and what deletes or needs values stands apart (%s)',
+  async (format, isDeleting) => {
+    const old = await modelOfDdl('CREATE TABLE s.a (x int, y int); CREATE TABLE s.b (x int, y int);');
+    const [a, b] = old.collections!;
+    const [x, y] = a!.properties!;
+    const added = { ...x!, id: 'added', name: 'z', code: 'z', required: true };
+    const properties = isDeleting ? [x!] : [x!, y!, added];
+    const present = {
+      ...old,
+      collections: [
+        { ...a!, collectionName: 'b', code: 'b', properties },
+        { ...b!, collectionName: 'a', code: 'a' },
+      ],
+    };
+    const server = await startDatabase(format);
+    const readPlaces = async () => (await server.readValues()).map(({ place, values }) => `${place} ${values}`);
+    for (const applyDropStatements of [false, true]) {
+      await server.clear();
+      await server.run(await writeDdl(old, { format }));
+      await server.fill();
+      const before = await readPlaces();
+      const script = await writeAlter(old, present, { format, matching: 'id', applyDropStatements });
+      const [first = '', second = ''] = script.split('-- The second part:');
+
+      await server.run(activate(first));
+      expect(await readPlaces(), script).toEqual(expect.arrayContaining(before));
+      expect(first).toContain(isDeleting ? 'Its second part deletes data.' : 'columns yet: s.b.z. Once');
+      if (!isDeleting) await server.run('UPDATE s.b SET z = 1');
+      await server.run(activate(second));
+      expect(await readPlaces(), script).toHaveLength(isDeleting ? 3 : 5);
+    }
+    await server.clear();
+  },
+);
+
 test('rows that lack a value for a column that was empty stop the script before it changes anything', async () => {
   const to = 'CREATE TABLE s.c (x int); CREATE TABLE s.a (x int NOT NULL);';
   const { before, script } = await fillTables('CREATE TABLE s.a (x int);', to);

@@ -7,7 +7,7 @@ import type { Change, DdlJob } from '../provider.ts';
 import { withProvider } from '../providers/providers.ts';
 import { isActive } from '../lists.ts';
 import { joinStatements } from '../statements.ts';
-import { when } from '../values.ts';
+import { joinFilled, when } from '../values.ts';
 import { planUpdate, type UpdatePlan } from './planUpdate.ts';
 import { commentParts, withReason, writeOffered, writeTogether } from './common/steps.ts';
 
@@ -15,12 +15,14 @@ import { commentParts, withReason, writeOffered, writeTogether } from './common/
 export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
   const job = { ...withProvider(given), warn: warnOnce(given) };
   const plan = planUpdate(job, delta);
-  const { running, offered, moved, isOnce, note: place } = plan;
-  const columns = moved?.names.join(', ') ?? '';
-  const copying = when(columns, getText('SCRIPTS___MOVED_COLUMNS', { columns }));
-  const note = isOnce ? getText('SCRIPTS___RENAMES_ONCE') : explainDeletions(job, plan);
+  const { running, once = [], offered, moved, note: place } = plan;
+  const copying = moved ? explainMoved(moved) : '';
+  const secondPart = plan.once ? explainSecondPart(plan) : '';
+  const note = plan.once
+    ? joinFilled([getText('SCRIPTS___RENAMES_ONCE'), secondPart], ' ')
+    : explainDeletions(job, plan);
   for (const text of [note, place, copying]) if (text) job.warn(text);
-  for (const { change } of [...running, ...offered]) {
+  for (const { change } of [...running, ...once, ...offered]) {
     const warning = change.warning ?? (change.leftOut && explainInOneLine(change));
     if (warning) job.warn(warning);
   }
@@ -29,6 +31,8 @@ export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
     job.provider.undoesFailures && now.filter(({ change }) => isActive(change) && !change.runsAlone).length > 1;
   const statements = [
     ...writeTogether(job, now),
+    ...writeOffered(job, once),
+    when(secondPart, commentLines(getText('SCRIPTS___SECOND_PART'), '-- ')),
     ...writeOffered(job, offered),
     ...last.map(({ change }) => commentParts(withReason(change))),
     commentLines(copying, '-- '),
@@ -69,6 +73,22 @@ const explainDeletions = (
     offered.some(({ change }) => isActive(change)),
     onlyOffersDeletions ? getText('SCRIPTS___DELETES_AFTER_VALUES') : explainDrops(job, 'SCRIPTS___DELETES_IN_LINES'),
   );
+};
+
+/** Of a script that a person runs by hand. Deletions stand apart there, too. */
+const explainSecondPart = ({ offered, unfilled = [] }: UpdatePlan): string => {
+  if (unfilled.length > 0) return getText('SCRIPTS___SECOND_PART_NEEDS_VALUES', { columns: unfilled.join(', ') });
+  return when(
+    offered.some(({ change }) => isActive(change)),
+    getText('SCRIPTS___SECOND_PART_DELETES'),
+  );
+};
+
+const explainMoved = ({ names, tables }: NonNullable<UpdatePlan['moved']>): string => {
+  const columns = names.join(', ');
+  return tables.length > 0
+    ? getText('SCRIPTS___MOVED_FROM_TABLES', { columns, tables: tables.join(', ') })
+    : getText('SCRIPTS___MOVED_COLUMNS', { columns });
 };
 
 /** Without this comment, an empty script for a difference, such as in business names, would look like a fault. */

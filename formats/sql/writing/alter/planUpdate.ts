@@ -7,8 +7,9 @@ import type { DdlJob } from '../provider.ts';
 import { nameFully } from '../order.ts';
 import { findHalves, type Halves } from './lossless/halves.ts';
 import { type PreparedChange, prepareChange } from './change/prepareChange.ts';
-import { createJobs } from './common/jobs.ts';
+import { createJobs, type Jobs } from './common/jobs.ts';
 import type { JoinedColumn } from './change/joinedTypes.ts';
+import type { MovedColumns } from './change/movedColumns.ts';
 import type { ForeignKey } from '../sqlObjects.ts';
 import { refuseSecondRun } from './unfinishedUpdate.ts';
 import { canRunTwice, handsNamesOn } from './repeatedChange.ts';
@@ -19,12 +20,12 @@ import { at, type Step } from './common/steps.ts';
 export interface UpdatePlan {
   /** What runs as a whole, or not at all. */
   readonly running: readonly Step[];
+  /** The same where nothing would stop a second run, which would exchange names back. So a person runs it, once. */
+  readonly once?: readonly Step[];
   /** What a person can run after that. */
   readonly offered: readonly Step[];
   /** What a person can run at last, once the values of these columns are where they belong now. */
-  readonly moved?: { readonly names: readonly string[]; readonly steps: readonly Step[] } | undefined;
-  /** Whether nothing would stop a second run. */
-  readonly isOnce?: boolean;
+  readonly moved?: (Pick<MovedColumns, 'names' | 'tables'> & { readonly steps: readonly Step[] }) | undefined;
   /** Whether deletions are only offered, although a person has asked for them, since others need values first. */
   readonly onlyOffersDeletions?: boolean;
   /** New columns that a person has to fill before running what is offered. */
@@ -39,18 +40,21 @@ export interface UpdatePlan {
 export const planUpdate = (job: DdlJob, given: Delta): UpdatePlan & Pick<PreparedChange, 'note'> => {
   const prepared = prepareChange(job, given);
   const halves = findHalves(prepared);
+  const { moved, jobs } = prepared;
   const whole = appliesDrops(job) ? listSteps(job, prepared.delta) : undefined;
-  const deletes = whole?.needsValues === false && halves.unfilled.length === 0;
+  const isPlain = whole?.needsValues === false && halves.unfilled.length === 0;
+  // What a person runs by hand is in parts, so that nobody deletes anything along with it.
+  const isOnce = isPlain && mayRunTwice(job, jobs, halves);
+  const deletes = isPlain && !isOnce;
   const plan =
     deletes && job.provider.undoesFailures
-      ? planWhole(job, prepared, { halves, whole })
-      : planHalves(job, prepared, { halves, deletes });
-  const { moved, jobs } = prepared;
+      ? { running: [...requireValues(whole.jobs, whole), ...whole.steps.map(withDeletions)], offered: [] }
+      : planHalves(job, prepared, { halves, deletes, isOnce });
   const { repeated } = findNameFaults(jobs.present);
   if (repeated.length > 0) job.warn?.(getText('SCRIPTS___REPEATED_NAMES', { names: repeated.join(', ') }));
   return {
     ...plan,
-    moved: moved && { names: moved.names, steps: listSteps(job, moved.delta).steps },
+    moved: moved && { ...moved, steps: listSteps(job, moved.delta).steps },
     onlyOffersDeletions: whole?.needsValues === true,
     unfilled: halves.unfilled,
     running: [...plan.running, ...explainJoined(prepared.joined)],
@@ -58,17 +62,9 @@ export const planUpdate = (job: DdlJob, given: Delta): UpdatePlan & Pick<Prepare
   };
 };
 
-const planWhole = (
-  job: DdlJob,
-  prepared: PreparedChange,
-  { halves, whole }: { readonly halves: Halves; readonly whole: PlannedSteps },
-): UpdatePlan => {
-  // The script without deletions may have run before.
-  const isOnce =
-    canRunTwice(prepared.jobs) || (handsNamesOn(prepared.jobs) && canRunTwice(createJobs(job, halves.first)));
-  const running = [...requireValues(whole.jobs, whole), ...whole.steps.map(withDeletions)];
-  return leaveToPerson({ running, offered: [] }, isOnce);
-};
+/** The script without deletions may have run before the one with them. */
+const mayRunTwice = (job: DdlJob, jobs: Jobs, { first }: Halves): boolean =>
+  handsNamesOn(jobs) && (canRunTwice(jobs) || canRunTwice(createJobs(job, first)));
 
 const withDeletions = ({ change, ...step }: Step): Step => ({
   ...step,
@@ -78,7 +74,7 @@ const withDeletions = ({ change, ...step }: Step): Step => ({
 const planHalves = (
   job: DdlJob,
   prepared: PreparedChange,
-  { halves, deletes }: { readonly halves: Halves; readonly deletes: boolean },
+  { halves, deletes, isOnce }: { readonly halves: Halves; readonly deletes: boolean; readonly isOnce: boolean },
 ): UpdatePlan => {
   const { first, second, needing } = halves;
   const [now, later] = [first, second].map((half) => listSteps(job, half)) as [PlannedSteps, PlannedSteps];
@@ -89,10 +85,7 @@ const planHalves = (
     const parts = [{ jobs: prepared.jobs, makesRoom: later.makesRoom }, now];
     const checks = [now, later].flatMap((part) => requireValues(prepared.jobs, part));
     const running = refuseSecondRun({ checks, steps: [...now.steps, ...rest.map(withDeletions)], parts });
-    return leaveToPerson(
-      { running, offered: [] },
-      parts.some(({ jobs }) => canRunTwice(jobs)),
-    );
+    return { running, offered: [] };
   }
   const { notes = [], others = [] } = Object.groupBy(rest, ({ change }) =>
     change.afterDeletions === undefined ? 'others' : 'notes',
@@ -102,16 +95,12 @@ const planHalves = (
   );
   const checks = requireValues(now.jobs, now);
   const steps = [...explainNeeding(needing), ...lossless, ...notes];
-  const plan = {
-    running: job.provider.undoesFailures ? [...checks, ...steps] : refuseSecondRun({ checks, steps, parts: [now] }),
-    offered: [...requireValues(later.jobs, later), ...others, ...losing],
-  };
-  return leaveToPerson(plan, canRunTwice(now.jobs));
+  const running = job.provider.undoesFailures
+    ? [...checks, ...steps]
+    : refuseSecondRun({ checks, steps, parts: [now] });
+  const offered = [...requireValues(later.jobs, later), ...others, ...losing];
+  return isOnce || canRunTwice(now.jobs) ? { running: [], once: running, offered } : { running, offered };
 };
-
-/** What could run twice, and would then exchange names back, is for a person to run once. */
-const leaveToPerson = ({ running, offered }: UpdatePlan, isOnce: boolean): UpdatePlan =>
-  isOnce ? { running: [], offered: [...running, ...offered], isOnce } : { running, offered };
 
 const explainJoined = (joined: readonly JoinedColumn[]): readonly Step[] => {
   const columns = joined.map(({ table, name }) => `${nameFully(table)}.${name}`).join(', ');

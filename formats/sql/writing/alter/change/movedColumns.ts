@@ -26,6 +26,8 @@ import { freeNamesForNew } from '../common/freedNames.ts';
 export interface MovedColumns {
   /** Each with its new place: `shop.orders.street (now shop.addresses.street)`. */
   readonly names: readonly string[];
+  /** The tables that go with them. */
+  readonly tables: readonly string[];
   /** Deletes them where they were, once all the rest has changed. */
   readonly delta: Delta;
 }
@@ -79,6 +81,9 @@ export const keepMovedColumns = (
   return {
     delta: replaceVersion(delta, 'new', model, delta.definitions.new),
     moved: {
+      tables: gone.map((entity) =>
+        nameFully(describeObject({ ...job, model }, indexById(model.collections).get(entity.id) ?? entity)),
+      ),
       names: nameMoved(job, { old: model, new: present, entities }, moved),
       delta: {
         old: model,
