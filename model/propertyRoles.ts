@@ -11,6 +11,9 @@ const names: ReadonlySet<unknown> = new Set(nameKeys);
 /** What people write about items. */
 export const noteKeys = ['description', 'comments'] as const;
 
+/** Where a field comes from. */
+export const lineageKeys = ['sources', 'lineageDescription', 'lineageTransformation'] as const;
+
 export const typeKeys = ['type', 'childType', 'mode', 'subtype'];
 
 /** How much a column holds. */

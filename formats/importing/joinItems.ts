@@ -8,7 +8,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { weave } from '../../model/mergeThreeWay.ts';
 import { getProperty, isBlank, omit, pick, textOf } from '../../model/objects.ts';
-import { nameKeys, noteKeys } from '../../model/propertyRoles.ts';
+import { lineageKeys, nameKeys, noteKeys } from '../../model/propertyRoles.ts';
 import { notesOfType, withNote } from '../../model/systemData.ts';
 import { getKeptKeywords, listTeamKeywords } from '../../modelling/convert/fieldType.ts';
 import { withValuesOfType } from '../../modelling/convert/valuesOfType.ts';
@@ -201,9 +201,7 @@ export const keysOfAnyType = [
   'isActivated',
   'quorvelanMeta',
   'bucketId',
-  'sources',
-  'lineageDescription',
-  'lineageTransformation',
+  ...lineageKeys,
   'required',
   'primaryKey',
   'compositeKey',

@@ -236,3 +236,13 @@ test('a relationship is called after what it joins', () => {
 
   expect([name(true), name(false)]).toEqual(['fk_Town_to_PERSON_CITY', 'fk_Town_to_Person_city']);
 });
+
+test('what nobody declares on this computer stays with a field that gets a second type', () => {
+  const steward = { steward: 'Ann' };
+  const { multipleTypes = [], ...several } = addFieldToMultiple(
+    jsonTarget,
+    { id: 'zip', name: 'zip', type: 'string', ...steward },
+    'integer',
+  );
+  expect([several, ...multipleTypes].map((each) => 'steward' in each)).toEqual([true, false, false]);
+});

@@ -6,7 +6,14 @@ import { getConfigStructureByItemAndCategory } from '../../config/levels/itemPro
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
 import { getProperty, isBlank, omit, ownValue, pick } from '../../model/objects.ts';
-import { definitionOnlyKeys, nameKeys, noteKeys, relationshipLinkKeys, typeKeys } from '../../model/propertyRoles.ts';
+import {
+  lineageKeys,
+  definitionOnlyKeys,
+  nameKeys,
+  noteKeys,
+  relationshipLinkKeys,
+  typeKeys,
+} from '../../model/propertyRoles.ts';
 import { getEditorType, isArray, isDocument, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getArrayItem, getFieldByType, getSubschema } from '../items/newFields.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
@@ -149,9 +156,7 @@ export const keptKeys: readonly string[] = [
   'required',
   'id',
   'schemaId',
-  'sources',
-  'lineageDescription',
-  'lineageTransformation',
+  ...lineageKeys,
   ...definitionOnlyKeys,
   ...relationshipLinkKeys,
 ];

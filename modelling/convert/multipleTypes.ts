@@ -10,6 +10,7 @@ import { getMultipleDefaultValue } from '../fieldTypes/multipleTypes.ts';
 import { getEntityModelConfig } from '../items/defaults.ts';
 import { getArrayItem, getFieldByType } from '../items/newFields.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
+import { listUndeclaredOfField } from '../pane/undeclaredProperties.ts';
 import { getContainerKeyMarks } from './containerKeys.ts';
 import { getLastingKeywords } from './fieldType.ts';
 import { withValuesOfType } from './valuesOfType.ts';
@@ -130,7 +131,13 @@ export const getMultipleShredProperties = (target: TargetConfigs, field: Field):
   const keywords = ofMultiple.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
 
   return [
-    ...new Set([...sharedKeys, ...keywords, ...getCompositeKeywords(field), ...getContainerKeyMarks(target, field)]),
+    ...new Set([
+      ...sharedKeys,
+      ...keywords,
+      ...getCompositeKeywords(field),
+      ...getContainerKeyMarks(target, field),
+      ...listUndeclaredOfField(target, field),
+    ]),
   ].filter((keyword) => !['type', 'childType', 'multipleTypes'].includes(keyword));
 };
 

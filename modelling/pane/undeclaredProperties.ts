@@ -2,10 +2,11 @@ import type { ConfigTab, LevelConfig } from '../../config/descriptors/levelConfi
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { TreeItem } from '../../model/field.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
-import { isRecord, recordOrEmpty } from '../../model/objects.ts';
+import { getProperty, isRecord, recordOrEmpty } from '../../model/objects.ts';
 import { getContainerLevelKeyConfig } from '../convert/containerKeys.ts';
 import { typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
@@ -31,16 +32,9 @@ export const addUndeclaredCustomPropertiesTab = ({
   /** The properties that the target declares for relationships. */
   readonly relationshipProperties: readonly PropertyDescriptor[];
 }): LevelConfig => {
-  const declared = new Set<string | undefined>([
-    ...systemKeysOf(category),
-    ...newItemKeysOf(target, category, item),
-    ...getCompositeKeywords(item as TreeItem),
-    ...getContainerLevelKeyConfig(target).map(({ fieldKeyword }) => fieldKeyword),
-    ...config.flatMap(({ structure }) => structure.map(({ fieldKeyword }) => fieldKeyword)),
-  ]);
-  const undeclared = Object.entries(item).filter(([key, value]) => !declared.has(key) && value !== undefined);
+  const declared = config.flatMap(({ structure }) => structure);
   const structure = [
-    ...undeclared.map(([key, value]) => describeValue(key, value)),
+    ...listUndeclared({ target, item, category }, declared).map((key) => describeValue(key, getProperty(item, key))),
     ...describeRelationshipValues({ target, item, relationshipProperties }),
   ];
   if (structure.length === 0) return config;
@@ -53,6 +47,33 @@ export const addUndeclaredCustomPropertiesTab = ({
   };
   return [...config.filter(({ isUndeclaredCustomPropertiesTab }) => !isUndeclaredCustomPropertiesTab), tab];
 };
+
+interface PlacedItem {
+  readonly target: TargetConfigs;
+  readonly item: object;
+  readonly category: ItemCategory;
+}
+
+const listUndeclared = (
+  { target, item, category }: PlacedItem,
+  properties: readonly PropertyDescriptor[],
+): readonly string[] => {
+  const declared = new Set<string | undefined>([
+    ...systemKeysOf(category),
+    ...newItemKeysOf(target, category, item),
+    ...getCompositeKeywords(item as TreeItem),
+    ...getContainerLevelKeyConfig(target).map(({ fieldKeyword }) => fieldKeyword),
+    ...properties.map(({ fieldKeyword }) => fieldKeyword),
+  ]);
+  return Object.keys(item).filter((key) => !declared.has(key) && getProperty(item, key) !== undefined);
+};
+
+/** What a field has that this computer doesn't know: a team's own properties, as long as their folder is missing here. */
+export const listUndeclaredOfField = (target: TargetConfigs, item: Field): readonly string[] =>
+  listUndeclared(
+    { target, item, category: 'field' },
+    getConfigStructureByItemAndCategory({ target, item, category: 'field' }),
+  );
 
 const newItemKeysOf = (target: TargetConfigs, category: ItemCategory, item: object): readonly string[] => {
   const { modelConfigJSON, fieldConfiguration } = target;

@@ -1,9 +1,11 @@
 import { asFirstOfAlternative } from '../../../modelling/edits/sameFields.ts';
+import { memoize } from '../../../common/memoize.ts';
+import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Field, ReferenceType } from '../../../model/field.ts';
 import { getNewGuid, type Id, type IdPath } from '../../../model/ids.ts';
 import { omit, pick } from '../../../model/objects.ts';
-import { relationshipLinkKeys } from '../../../model/propertyRoles.ts';
+import { lineageKeys, relationshipLinkKeys } from '../../../model/propertyRoles.ts';
 import { getContainerKeyMarks } from '../../../modelling/convert/containerKeys.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { dropPartSortKeys } from '../../../modelling/items/duplicate.ts';
@@ -11,6 +13,7 @@ import { getNewReference } from '../../../modelling/items/fieldsInPlace.ts';
 import { listConstraintKeywords } from '../../../modelling/names/constraintNames.ts';
 import { createNamer } from '../../../modelling/names/freeNames.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
+import { listUndeclaredOfField } from '../../../modelling/pane/undeclaredProperties.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { createRefText } from '../../../modelling/references/definitions.ts';
 import { getReferenceNames } from '../../../modelling/references/referenceNames.ts';
@@ -99,8 +102,8 @@ export const replaceByAttributes = ({ path }: { readonly path: IdPath }): Thunk 
   };
 
 /**
- * What a field keeps when it becomes a reference: its identity and its role in its entity. The definition says the
- * rest.
+ * What a field keeps when it becomes a reference: its identity, its role in its entity, and whatever references have a
+ * place for, such as where it comes from. The definition says the rest.
  */
 export const getKeptAsReference = (target: TargetConfigs, field: Field): Partial<Field> =>
   pick(field, [
@@ -113,7 +116,16 @@ export const getKeptAsReference = (target: TargetConfigs, field: Field): Partial
     ...relationshipLinkKeys,
     ...getContainerKeyMarks(target, field),
     ...listConstraintKeywords(field),
+    ...listKeywordsOfReferences(target),
+    ...listUndeclaredOfField(target, field),
   ]);
+
+/** Besides, a team may have added properties for references. */
+const listKeywordsOfReferences = memoize((target: TargetConfigs): readonly string[] => {
+  const reference = { target, item: { type: 'reference' }, category: 'reference' } as const;
+  const added = getConfigStructureByItemAndCategory(reference).filter(({ isCustom }) => isCustom);
+  return ['isActivated', ...lineageKeys, ...added.flatMap(({ fieldKeyword }) => fieldKeyword ?? [])];
+});
 
 const patternKeys = ['isPatternField', 'sampleName'] as const;
 

@@ -106,6 +106,28 @@ test.each([false, true])('links follow a field into a definition, into another o
   }
 });
 
+test('a field that becomes a reference keeps what was written of it, as far as references have a place, and the rest is named', () => {
+  const written = {
+    sources: [{ id: 'source', lineageSourceFieldName: 'ZIP' }],
+    lineageTransformation: 'trim',
+    steward: 'Ann',
+    isActivated: false,
+  };
+  const zip = field('zip', 'string', { ...written, comments: 'Checked', description: 'Ours' });
+  const code = field('code', 'string');
+  const { dispatch, getState } = open(
+    modelOf([entity('homes', [zip])], {
+      definitions: { id: 'definitions', type: 'definitions', properties: [code, field('number', 'int32')] },
+    }),
+  );
+  for (const id of ['code', 'number']) {
+    const refIdPath = ['model', 'definitions', id];
+    dispatch(replaceByDefinition({ path: ['homes', 'zip'], refIdPath, refType: 'model' }));
+    expect(getState().mainModel.collections?.[0]?.properties).toMatchObject([{ ...written, refDescription: 'Ours' }]);
+  }
+  expect(getState().toast).toMatchObject({ text: expect.stringMatching(/gone: Comments$/), canUndo: true });
+});
+
 test('links follow a field from a definition that contains itself to two that contain each other', () => {
   const define = (id: string, superior: string) =>
     field(id, 'document', {
