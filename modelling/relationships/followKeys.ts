@@ -1,10 +1,10 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import { getWrittenDialect } from '../../config/writtenDialect.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, listRows, textOf } from '../../model/objects.ts';
+import { getProperty, isBlank, listRows, omit, textOf } from '../../model/objects.ts';
 import { getFieldPaths, relationshipTypes } from '../../model/relationship.ts';
 import { findRulesOf } from '../columnTypes/dialectRules.ts';
 import { spellType } from '../columnTypes/spellType.ts';
@@ -37,7 +37,8 @@ interface Followed {
  * @param versions the model before the edit, or both sides of a merge. A key that one of them has so stays as it is.
  */
 export const followKeyTypes = ({ target, model: given }: ModelOfTarget, ...versions: readonly Model[]): Followed => {
-  const edited = markNewKeys({ target, model: limitNewKeys({ target, model: given, versions }), versions });
+  const limited = limitNewKeys({ target, model: followDefaults(given, versions), versions });
+  const edited = markNewKeys({ target, model: limited, versions });
   const trees = versions
     .flatMap((before) => findChangedTrees(before, edited))
     .filter(({ above, ...tree }) => above.length === 0 || mayHaveOtherTypes(target, tree));
@@ -54,6 +55,28 @@ export const followKeyTypes = ({ target, model: given }: ModelOfTarget, ...versi
     owners = new Set(following.flatMap(({ path }) => path[0] ?? []));
   }
   return { model, paths: [...followed.values()] };
+};
+
+/**
+ * Columns may repeat the default of their definition. They get its new one then, unless they have another. Those without
+ * any show that of their definition anyway.
+ */
+const followDefaults = (model: Model, versions: readonly Model[]): Model => {
+  const { definitions } = model;
+  if (!definitions || versions.some((before) => before.definitions === definitions)) return model;
+  const changes = [...indexFields(definitions).values()].flatMap(({ field: definition }): readonly ChangeAt[] => {
+    const { definitionRefs = [], default: now } = definition as Definition;
+    const formers = versions.map(
+      (before) => before.definitions && findFieldById(before.definitions, definition.id)?.default,
+    );
+    if (definitionRefs.length === 0 || formers.some((former) => isBlank(former) || former === now)) return [];
+    const follow = (field: TreeItem): TreeItem =>
+      formers.includes((field as Field).default)
+        ? { ...omit<TreeItem>(field, ['default']), ...(!isBlank(now) && { default: now }) }
+        : field;
+    return definitionRefs.filter((path) => path.length > 1).map((path) => ({ path, change: follow }));
+  });
+  return changes.length > 0 ? changeFields(model, changes) : model;
 };
 
 /**

@@ -5,7 +5,8 @@ import { modelOfDdl, writeDdl } from '../../../testing/exampleDdl.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
 import type { WindowServices } from '../../store/services.ts';
 import { createWindowStore } from '../../store/store.ts';
-import { replaceByDefinition } from './addReferences.ts';
+import { changeItemProperty } from '../items/changeItemProperty.ts';
+import { addReference, replaceByDefinition } from './addReferences.ts';
 import { convertToDefinition } from './convertToDefinition.ts';
 import { copyPasteDroppedFields } from './pasteFields.ts';
 
@@ -34,6 +35,29 @@ test('columns that share a definition keep the names of their own keys, their ow
 
   dispatch(copyPasteDroppedFields({ paths: [tax![1]!], targetPath: [model.id, definitions.id] }));
   expect(JSON.stringify(getState().mainModel.definitions)).not.toContain('constraintName');
+});
+
+test('a new default of a definition reaches the columns that had the former one', async () => {
+  const mainModel = await modelOfDdl('CREATE TABLE tax (rate int, old int, no int DEFAULT 7);');
+  const preloadedState = { mainModel, layout: emptyLayout, targets: new Map([[target.target.link, target]]) };
+  const { dispatch, getState } = createWindowStore({ services: {} as WindowServices, preloadedState });
+  const [first, old, no] = mainModel.collections!.flatMap(({ id, properties }) =>
+    properties!.map((each) => [id, each.id]),
+  );
+  dispatch(convertToDefinition({ path: first! }));
+  const definitions = getState().mainModel.definitions!;
+  const refIdPath = [mainModel.id, definitions.id, definitions.properties![0]!.id];
+  const change = async (value: string) => {
+    const selected = { category: 'field', path: refIdPath } as const;
+    dispatch(changeItemProperty({ selected, fieldKeyword: 'default', value }));
+    return (await writeDdl(getState().mainModel)).match(/(?<=\] )DEFAULT \d/g);
+  };
+  expect(await change('5')).toEqual(['DEFAULT 5']);
+
+  for (const path of [old!, no!]) dispatch(replaceByDefinition({ path, refIdPath, refType: 'model' }));
+  dispatch(addReference({ path: first!.slice(0, 1), refIdPath, refType: 'model' }));
+  expect(await change('6')).toEqual(['DEFAULT 6', 'DEFAULT 6', 'DEFAULT 7', 'DEFAULT 6']);
+  expect(await change('')).toEqual(['DEFAULT 7']);
 });
 
 test('a column with fields leaves them to its definition, also those with a named constraint', () => {
