@@ -11,7 +11,7 @@ import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/
 import { findColumnUses } from '../writing/columnUses.ts';
 import { quoteLike, replaceTokens, toName } from '../writing/expressions.ts';
 import { isAlias } from '../writing/nameOwners.ts';
-import { createNesting, getDependentEntityNames, listJoined, readClauses } from '../writing/queries.ts';
+import { createNesting, getDependentEntityNames, listJoined, listStars, readClauses } from '../writing/queries.ts';
 import { findSourcesOfView } from '../writing/renameInQueries.ts';
 import { removeItems } from './changeSelectList.ts';
 import { readView } from './readView.ts';
@@ -64,13 +64,7 @@ export const followInView = (view: View, versions: Readonly<Record<'model' | 'be
   const outer = readSelectList(query)?.select;
   // There, a star may show the column by itself now.
   const isInnerWithStar = (select: number): boolean =>
-    select !== outer &&
-    tokens.some(
-      (token, place) =>
-        token === '*' &&
-        clauses[place]?.select === select &&
-        /^(?:select|distinct|all|,|\.)$/i.test(tokens[place - 1] ?? ''),
-    );
+    select !== outer && listStars(tokens, clauses).some((star) => star.select === select);
   const texts = new Map<number, string>();
   for (const use of read.moved) {
     const { place, name, owner, column, select } = use;

@@ -9,6 +9,7 @@ import {
   findSources,
   type InnerQuery,
   listJoined,
+  listStars,
   type QuerySource,
   readClauses,
 } from './queries.ts';
@@ -211,4 +212,32 @@ export const filterUsedColumns = <Column>(
     return undefined;
   });
   return [...used];
+};
+
+/**
+ * The names of the columns that a query reads of each source, in small letters, and `*` where it shows all of them. A name
+ * whose table isn't certain counts for all.
+ */
+export const listReadColumns = <Source extends KnownSource>(
+  query: string,
+  sources: readonly Source[],
+): ReadonlyMap<Source, ReadonlySet<string>> => {
+  const { tokens, named, uses } = findColumnUses(query, sources);
+  const clauses = readClauses(tokens);
+  const read = new Map(sources.map((source) => [source, new Set<string>()]));
+  const add = (meant: readonly (Source | undefined)[], name: string): void => {
+    for (const source of meant) if (source) read.get(source)?.add(name);
+  };
+  for (const { name, meant } of uses) add(meant.length > 0 ? meant : sources, name);
+  for (const { select, owner } of listStars(tokens, clauses)) {
+    const shown = named.filter(({ first, last, alias }) => {
+      const isMeant = owner === undefined || [last, alias].some((place) => toName(tokens[place]) === owner);
+      return clauses[first]?.select === select && isMeant;
+    });
+    add(
+      shown.map(({ known }) => known),
+      '*',
+    );
+  }
+  return read;
 };

@@ -1,6 +1,6 @@
 import { findColumnUses } from './columnUses.ts';
 import { replaceTokens, toName } from './expressions.ts';
-import { createNesting, findCombined, findSources, listJoined, readClauses } from './queries.ts';
+import { createNesting, findCombined, findSources, listJoined, listStars, readClauses } from './queries.ts';
 import type { NamedSource } from './renameInQuery.ts';
 
 /**
@@ -97,13 +97,7 @@ const writeConditions = (read: ReadQuery, joins: readonly Join[]) => {
 };
 
 const showsAll = ({ tokens, clauses }: ReadQuery, select: number): boolean =>
-  tokens.some(
-    (token, place) =>
-      token === '*' &&
-      clauses[place]?.select === select &&
-      clauses[place].clause === 'select' &&
-      /^(?:select|distinct|all|,)$/i.test(tokens[place - 1] ?? ''),
-  );
+  listStars(tokens, clauses).some((star) => star.select === select && star.owner === undefined);
 
 interface Table {
   /** The places of the first part of its name, and of the name by which the query calls it. */

@@ -83,14 +83,22 @@ export const findCombined = (tokens: readonly string[]): ReadonlyMap<number, num
   return combined;
 };
 
-/** Creates a function that lists a query, by its place, and the queries in whose brackets it stands. */
+/**
+ * Creates a function that lists a query, by its place, and the queries in whose brackets it stands, as far as it sees their
+ * tables: one that is read like a table doesn't.
+ */
 export const createNesting = (tokens: readonly string[], clauses: readonly Clause[]) => {
   const outer = new Map<number, number>();
   const open: number[] = [];
   for (const [place, token] of tokens.entries()) {
     if (token === '(') open.push(place);
     else if (token === ')') open.pop();
-    else if (/^select$/i.test(token)) outer.set(place, clauses[open.at(-1) ?? -1]?.select ?? -1);
+    else if (/^select$/i.test(token)) {
+      const bracket = open.at(-1) ?? -1;
+      const { clause, select = -1 } = clauses[bracket] ?? {};
+      const isTable = clause === 'from' && /^(?:from|join|,)$/i.test(tokens[bracket - 1] ?? '');
+      outer.set(place, isTable ? -1 : select);
+    }
   }
   return (select: number): readonly number[] => {
     const queries = [select];
@@ -164,6 +172,16 @@ export const listJoined = (tokens: readonly string[]) =>
     if (!/^using$/i.test(token) || tokens[using + 1] !== '(') return [];
     const places = [...tokens.keys()].slice(using + 2, tokens.indexOf(')', using));
     return { using, places: places.filter((place) => tokens[place] !== ',') };
+  });
+
+/** Where queries show all columns, or those of one table: `*`, `o.*`. */
+export const listStars = (tokens: readonly string[], clauses: readonly Clause[]) =>
+  tokens.flatMap((token, place) => {
+    const { clause, select } = clauses[place] ?? {};
+    const isStar =
+      token === '*' && clause === 'select' && /^(?:select|distinct|all|[,.])$/i.test(tokens[place - 1] ?? '');
+    const owner = tokens[place - 1] === '.' ? toName(tokens[place - 2]) : undefined;
+    return isStar ? [{ select, owner }] : [];
   });
 
 /** The place of the last part of a dotted name. */

@@ -10,12 +10,11 @@ import { describeView, findSources } from '../../describeView.ts';
 import { isActive } from '../../lists.ts';
 import { nameFully } from '../../order.ts';
 import type { DdlJob } from '../../provider.ts';
-import { findUsedColumns } from '../../queries.ts';
 import { renameInView } from '../../renameInQueries.ts';
 import type { LosslessTables } from './halves.ts';
 import type { Jobs } from '../common/jobs.ts';
 import { findLostNames } from '../change/lostNames.ts';
-import { writePlainly } from '../common/plainView.ts';
+import { findReadColumns } from '../common/readColumns.ts';
 
 /** The model with the views that its tables allow. Those that read what isn't there yet stay as they were. */
 export const findLosslessViews = (jobs: Jobs, delta: Delta, lossless: DdlJob, { isWaiting }: LosslessTables): Model => {
@@ -26,7 +25,7 @@ export const findLosslessViews = (jobs: Jobs, delta: Delta, lossless: DdlJob, { 
         if (!known) return [];
         const view = describeView(job, known);
         const sources = findSources(job, view);
-        return [[id, { view, sources, usedColumns: findUsedColumns(writePlainly(job, view)) }] as const];
+        return [[id, { view, sources, getColumns: findReadColumns(job, view) }] as const];
       }),
     );
   const [before, now] = [read(jobs.old, delta.views.old), read(jobs.present, delta.views.new)];
@@ -35,12 +34,12 @@ export const findLosslessViews = (jobs: Jobs, delta: Delta, lossless: DdlJob, { 
   const waitingIds = new Set(unadapted);
   for (let count = -1; count < waitingIds.size;) {
     count = waitingIds.size;
-    for (const [id, { view, sources, usedColumns }] of now) {
+    for (const [id, { view, sources, getColumns }] of now) {
       // What is switched off stays, and so does a view that is off with it.
       if (
         !isActive(view) ||
         isWaiting(view, new Set()) ||
-        sources.some((source) => waitingIds.has(source.id) || isWaiting(source, usedColumns))
+        sources.some((source) => waitingIds.has(source.id) || isWaiting(source, getColumns(source)))
       )
         waitingIds.add(id);
     }

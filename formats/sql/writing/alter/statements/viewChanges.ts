@@ -6,7 +6,6 @@ import { getText } from '../../../../../config/texts/getText.ts';
 import type { Delta } from '../../../../delta/delta.ts';
 import { describeView, findSources, listUnjoined, losesQuery } from '../../describeView.ts';
 import { isActive } from '../../lists.ts';
-import { findUsedColumns } from '../../queries.ts';
 import { sortByDependencies, nameFully } from '../../order.ts';
 import type { Change, DdlJob } from '../../provider.ts';
 import type { SqlView } from '../../sqlObjects.ts';
@@ -14,7 +13,7 @@ import { renameInQueries } from '../../renameInQueries.ts';
 import { createViewDdl } from '../../statements.ts';
 import type { Jobs } from '../common/jobs.ts';
 import { asComments, at, type Step } from '../common/steps.ts';
-import { writePlainly } from '../common/plainView.ts';
+import { findReadColumns } from '../common/readColumns.ts';
 import { planViews, type ViewPlan, type ViewSurroundings } from './viewStates.ts';
 
 export interface ViewChanges {
@@ -103,8 +102,12 @@ const findViewsAfterCommit = (
   const afterCommit = new Set<Id>();
   for (const { job, view } of views) {
     if (job.provider.holdsSources(view) === 'nothing') continue;
-    const columns = findUsedColumns(writePlainly(job, view));
-    if (findSources(job, view).some((source) => afterCommit.has(source.id) || changesAfterCommit(source, columns)))
+    const getColumns = findReadColumns(job, view);
+    if (
+      findSources(job, view).some(
+        (source) => afterCommit.has(source.id) || changesAfterCommit(source, getColumns(source)),
+      )
+    )
       afterCommit.add(view.id);
   }
   return afterCommit;

@@ -11,11 +11,12 @@ import { withoutSpelling } from '../../expressions.ts';
 import { isActive } from '../../lists.ts';
 import type { DdlJob } from '../../provider.ts';
 import type { SchemaObject, SqlView } from '../../sqlObjects.ts';
-import { countColumns, findUsedColumns } from '../../queries.ts';
+import { countColumns } from '../../queries.ts';
 import { createViewDdl } from '../../statements.ts';
 import type { TablesInChange } from '../tables/changeTables.ts';
 import type { Jobs } from '../common/jobs.ts';
 import { writePlainly } from '../common/plainView.ts';
+import { findReadColumns } from '../common/readColumns.ts';
 import { findLostNames } from '../change/lostNames.ts';
 import { nameFully } from '../../order.ts';
 
@@ -80,11 +81,11 @@ export const planViews = (context: ViewsInChange, surroundings: ViewSurroundings
     );
   };
   const returning = new Set<Id>();
-  for (const [id, { isDisplaced, sources, usedColumns }] of before) {
+  for (const [id, { isDisplaced, sources, getColumns }] of before) {
     const isMissing = (source: SchemaObject): boolean =>
       before.has(source.id)
-        ? !returning.has(source.id) && (isAway(source.id) || !isReadable(source, usedColumns))
-        : surroundings.lacksColumns(source, usedColumns);
+        ? !returning.has(source.id) && (isAway(source.id) || !isReadable(source, getColumns(source)))
+        : surroundings.lacksColumns(source, getColumns(source));
     if (isAway(id) && !uncertain.has(id) && !isDisplaced && !sources.some(isMissing)) returning.add(id);
   }
 
@@ -122,7 +123,7 @@ const readViews = (context: ViewsInChange) => {
   const read = (job: DdlJob, view: SqlView) => {
     const statement = writePlainly(job, view);
     const isBound = job.provider.holdsSources(view) !== 'nothing';
-    return { view, statement, isBound, sources: findSources(job, view), usedColumns: findUsedColumns(statement) };
+    return { view, statement, isBound, sources: findSources(job, view), getColumns: findReadColumns(job, view) };
   };
   const before = new Map(views.old.map((view) => [view.id, { ...read(jobs.old, view), ...findPlace(view) }]));
   const now = new Map(
@@ -163,12 +164,14 @@ const findFacts = ({ before, now, isSame, isOff }: KnownViews, surroundings: Vie
   /** Whether the script drops the old view for another change, and can't create the new one. */
   const isAway = (id: Id): boolean => getFacts(id).isInTheWay && (lacksNames(id) || isOff(id));
 
-  const isInTheWay = ({ view, statement, sources, usedColumns, ...old }: OldView): boolean => {
+  const isInTheWay = ({ view, statement, sources, getColumns, ...old }: OldView): boolean => {
     // If its query has names that no longer exist, the view couldn't be created again.
     const showsAll = countColumns(statement) === undefined && !lacksNames(view.id);
     const blocksSource = (source: SchemaObject): boolean => {
-      const isBlocking = surroundings.isInTheWay(source, view, usedColumns);
-      if (!before.has(source.id)) return isBlocking || (showsAll && surroundings.hasOtherColumns(source));
+      const columns = getColumns(source);
+      const isBlocking = surroundings.isInTheWay(source, view, columns);
+      if (!before.has(source.id))
+        return isBlocking || (showsAll && columns.has('*') && surroundings.hasOtherColumns(source));
       if (!old.isBound && !showsAll) return false;
       const isStaying = lacksNames(source.id) || isSame(source.id) || isOff(source.id);
       return !isStaying || getFacts(source.id).isInTheWay || isBlocking;
