@@ -87,7 +87,7 @@ interface ContainerQuestion {
  */
 export const getCalculatedUiData = (question: ContainerQuestion): readonly ContainerBox[] => {
   const { mainModel, dbLevel, diagramId, measures } = question;
-  const members = groupBoxesByContainer(getMemberBoxes(question), mainModel);
+  const members = groupBoxesByContainer(listShownBoxes(question), mainModel);
   const stored = indexById(getContainerBoxes(dbLevel, diagramId));
 
   return (mainModel.buckets ?? []).flatMap(({ id }) => {
@@ -132,7 +132,13 @@ export const createBoxFinder = (layout: ErdLayout, diagramId?: Id): ((id: Id) =>
 export const getContainerBoxes = (layout: ErdLayout, diagramId?: Id): readonly ContainerBox[] =>
   (diagramId ? findDiagramView(layout, diagramId)?.buckets : layout.buckets) ?? [];
 
-const getMemberBoxes = ({ mainModel, dbLevel, diagramId, hideModelViews }: ContainerQuestion): readonly ErdBox[] => {
+/** The boxes of a diagram without the views, notes and rectangles that its switches hide. */
+export const listShownBoxes = ({
+  mainModel,
+  dbLevel,
+  diagramId,
+  hideModelViews,
+}: Omit<ContainerQuestion, 'measures'>): readonly ErdBox[] => {
   const boxes = getAllBoxesFromDbLevel(dbLevel, diagramId);
   const views = hideModelViews ? indexById(mainModel.views) : undefined;
   const { displayOptions } = (diagramId ? findDiagramView(dbLevel, diagramId) : dbLevel) ?? {};

@@ -36,6 +36,7 @@ import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { moveShapedLines } from '../editing/diagramViews/lineShapes.ts';
 import { arrangeImportedViews, arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
+import { showModelViews } from '../editing/diagramViews/hiddenBoxes.ts';
 import { withNewLineSizes } from '../editing/relationships/lineSize.ts';
 import { linkImportedFiles } from '../external/linkImportedFiles.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
@@ -141,7 +142,7 @@ export const runImport = (request: ImportRequest): Thunk<Promise<ImportReport | 
   };
 
 const showImported = ({ model, layout }: Document): Thunk =>
-  function importFilesAction(dispatch, getState) {
+  function importFilesAction(dispatch, getState, { host }) {
     const { mainModel, layout: before } = getState();
     const sized = withNewLineSizes(getState(), model);
     // A source without news leaves nothing to undo or to save. That it has no notes any more of what a person has removed
@@ -153,6 +154,8 @@ const showImported = ({ model, layout }: Document): Thunk =>
     dispatch(layoutChanged({ layout }));
     dispatch(moveShapedLines(before));
     dispatch(selectionReset());
+    const known = indexById(mainModel.views);
+    if (!host.unattended && sized.views?.some(({ id }) => !known.has(id))) dispatch(showModelViews);
   };
 
 type Computation = Thunk<Promise<{ readonly report: ImportReport; readonly document?: Document }>>;

@@ -3,6 +3,7 @@ import { checkFeature } from '../../../config/features/features.ts';
 import type { TextKey } from '../../../config/texts/getText.ts';
 import { fitBoxes, fitShownBoxes } from '../../editing/diagramViews/fitShownBoxes.ts';
 import { findDiagramInFront, hasBoxesInFront } from '../../editing/diagramViews/diagramInFront.ts';
+import { withRoomForShown } from '../../editing/diagramViews/hiddenBoxes.ts';
 import { isDefinitionsDiagramShown, onShownDiagram } from '../../editing/diagramViews/onDefinitionsDiagram.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { isModelShown } from '../../frame/activity.ts';
@@ -10,6 +11,7 @@ import type { Command } from '../../frame/commands/commands.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { changeGeneralOptions } from '../../store/options.ts';
 import type { WindowState } from '../../store/state.ts';
+import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { toLayout } from '../../../diagrams/definitions/asEntities.ts';
 import {
@@ -66,6 +68,8 @@ const sizeSwitch = (option: 'autoWidth' | 'autoHeight', text: TextKey): Command 
   },
 });
 
+const withRoom = ({ run, ...command }: Command): Command => ({ ...command, run: withRoomForShown(run as Thunk) });
+
 export const displayCommands = {
   toggleTechnicalNames: {
     text: 'MAIN_MENU___TECHNICAL_NAMES',
@@ -86,10 +90,10 @@ export const displayCommands = {
     isVisible: (state) =>
       areBoxesShown(state) && !isDefinitionsDiagramShown(state) && checkFeature(getTarget(state), 'views.enabled'),
     isTicked: ({ options }) => options.general.hideModelViews,
-    run: function toggleModelViewsAction(dispatch, getState) {
+    run: withRoomForShown(function toggleModelViewsAction(dispatch, getState) {
       dispatch(changeGeneralOptions({ hideModelViews: !getState().options.general.hideModelViews }));
       dispatch(fitShownBoxes);
-    },
+    }),
   },
   toggleDetails: displaySwitch('hideDetails', 'MAIN_MENU___HIDE_DETAILS', 'enableErdToggle'),
   toggleAllFields: displaySwitch('hideFields', 'MAIN_MENU___HIDE_ALL_ATTRIBUTES'),
@@ -105,7 +109,7 @@ export const displayCommands = {
   },
   toggleForeignMaster: displaySwitch('hideForeignMaster', 'MAIN_MENU___FOREIGN_MASTER'),
   toggleDescriptions: displaySwitch('hideDescriptions', 'MAIN_MENU___HIDE_DESCRIPTIONS'),
-  toggleAnnotations: displaySwitch('hideAnnotations', 'MAIN_MENU___HIDE_ANNOTATIONS'),
+  toggleAnnotations: withRoom(displaySwitch('hideAnnotations', 'MAIN_MENU___HIDE_ANNOTATIONS')),
   toggleRectangles: displaySwitch('hideRectangles', 'MAIN_MENU___HIDE_RECTANGLES'),
   toggleDragHandles: displaySwitch('hideDragHandles', 'MAIN_MENU___ERD_DND_HANDLES'),
   toggleAutoWidth: sizeSwitch('autoWidth', 'MODAL_WINDOW___OPTIONS_GENERAL_AUTO_WIDTH'),

@@ -15,6 +15,7 @@ import { changeContainer } from '../containers/changeContainer.ts';
 import { arrangeNested } from './arrangeNested.ts';
 import { autoExpandEntities } from './fitBoxes.ts';
 import { fitContainers } from './fitContainers.ts';
+import { moveHiddenMembers } from './hiddenBoxes.ts';
 import { getFrames, keepApart, keepFramesApart } from './keepApart.ts';
 import { moveShapedLines } from './lineShapes.ts';
 
@@ -28,7 +29,8 @@ export const moveBoxes = (move: BoxMove, diagramId?: Id): Thunk<Point> =>
     const { layout: before } = getState();
     const carried = new Set(containers.map(({ id }) => id));
     const formerFrames = getFrames(getState(), diagramId).filter(({ id }) => !carried.has(id));
-    const boxes = withoutTiedViews({ target: getTarget(getState()), model: getState().mainModel }, move);
+    const shown = withoutTiedViews({ target: getTarget(getState()), model: getState().mainModel }, move);
+    const boxes = [...shown, ...moveHiddenMembers(getState(), containers, diagramId)];
     // A container that loses its last member stays where that was, and doesn't follow it.
     if (targetContainerId) dispatch(fitContainers());
     dispatch(changeLayout((layout) => moveContainersOn(moveBoxesOn(layout, boxes, diagramId), containers, diagramId)));

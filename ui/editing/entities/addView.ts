@@ -5,11 +5,11 @@ import { getView } from '../../../modelling/items/newEntities.ts';
 import type { Point } from '../../../model/layout.ts';
 import { applyNamingOptions } from '../../../modelling/names/coupledNames.ts';
 import { viewsAdded } from '../../store/mainModel.ts';
-import { optionsChanged } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { addBox } from '../diagramViews/addBox.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
+import { showModelViews } from '../diagramViews/hiddenBoxes.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
@@ -31,8 +31,7 @@ export const addViewFromUi = ({ position }: { readonly position?: Point | undefi
     dispatch(
       viewsAdded({ items: [hasConvention ? applyNamingOptions(created, 'name', options.namingConvention) : created] }),
     );
-    if (options.general.hideModelViews)
-      dispatch(optionsChanged({ ...options, general: { ...options.general, hideModelViews: false } }));
+    dispatch(showModelViews);
     dispatch(checkNamesOf('view', [id]));
     dispatch(
       addBox({
