@@ -10,7 +10,7 @@ import { findOwnNode, isNewEnough } from './ownNode.js';
 // Whatever waits for a disk takes a thread, for ever if that is a server which is gone. With the usual four, a few such
 // files would keep the application from writing its backups.
 process.env.UV_THREADPOOL_SIZE ??= '64';
-endWithNpm();
+endWithCaller();
 if (isNewEnough) {
   // Without it, everything would be compiled again at each start.
   const cache = makeCacheFolder();
@@ -51,16 +51,24 @@ function isOutOfReach(place, user) {
 }
 
 /**
- * Whoever ends npm means the command that it runs. But npm only ends the shell between them. The command hears of it
- * once: told again, a window would close without the changes that no backup can keep.
+ * Whoever ends npm, or the Node.js that has handed over, means the command that it runs. But npm only ends the shell
+ * between them. The command hears of it once: told again, a window would close without the changes that no backup can
+ * keep.
  */
-function endWithNpm() {
+function endWithCaller() {
+  // Windows has no signals: it would end the process at once, before that has written a backup.
+  const end = () => process.emit('SIGTERM', 'SIGTERM') || process.exit(1);
+  if (process.channel) {
+    process.once('disconnect', end);
+    process.channel.unref();
+    return;
+  }
   if (process.env.npm_lifecycle_event !== 'cli') return;
   const shell = process.ppid;
   const watch = setInterval(() => {
     if (process.ppid === shell) return;
     clearInterval(watch);
-    process.kill(process.pid, 'SIGTERM');
+    end();
   }, 200).unref();
 }
 
@@ -71,12 +79,12 @@ function handOver() {
     process.exitCode = 1;
     return;
   }
-  const child = spawn(node, process.argv.slice(1), { stdio: 'inherit' });
-  // The terminal tells both processes that the person wants to end; this one waits for how the other ends. Windows has no
-  // signals to pass on: it would end the other at once, before that has written a backup.
+  // By the channel, the other one knows when this one is gone.
+  const child = spawn(node, process.argv.slice(1), { stdio: ['inherit', 'inherit', 'inherit', 'ipc'] });
+  // A terminal tells both processes, a job only this one, which then waits for how the other ends. Two signals at once
+  // count as one there. On Windows, the terminal always tells both.
   const signals = ['SIGINT', 'SIGTERM', 'SIGHUP'];
-  for (const signal of signals)
-    process.on(signal, () => signal === 'SIGINT' || process.platform === 'win32' || child.kill(signal));
+  for (const signal of signals) process.on(signal, () => process.platform === 'win32' || child.kill(signal));
   child.on('exit', (status, signal) => {
     for (const name of signals) process.removeAllListeners(name);
     if (signal) process.kill(process.pid, signal);

@@ -65,9 +65,9 @@ const createCommandWindows = (output: Output, typed: readonly string[]) => {
       process.on('uncaughtException', stray.reject);
       process.once('beforeExit', () => stray.reject(new Error(errors.WAITS_FOR_NOTHING)));
       // Workers and unfinished files are only removed when the process exits, which these signals don't do by
-      // themselves.
+      // themselves. One may come twice, and would end the process in the middle of that without a listener.
       for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
-        process.once(signal, () => process.exit(128 + constants.signals[signal]));
+        process.on(signal, () => process.exit(128 + constants.signals[signal]));
       }
       output.showProgress('');
       // Loaded only here, so that commands without a window start at once.
