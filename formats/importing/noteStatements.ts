@@ -274,24 +274,13 @@ export const noteStatements = async (
       add(item.id, added.flatMap(describe));
       continue;
     }
-    const { has, hasSaid } = readNotes(before, idOf(item.id), joining);
-    const listGivers = ([id, place]: readonly [Id, string]): readonly Statement[] => {
-      const [was, is] = [before, model].map((each) => {
-        const owner = findOwn(each, item.id, joining);
-        return owner && findFieldById(owner, idOf(id));
-      });
-      if (!is?.mode) return [];
-      const given = noteOfGiven(place, is);
-      const isKnown = has(given.place) ? hasSaid(given) : hasSaid(stateType(target, is, place));
-      return [was?.mode !== is.mode || isKnown ? given : { ...given, value: 'people' }];
-    };
     const definitions = item.definitions?.properties?.filter(({ id }) => isHeld(id)) ?? [];
     const statements = [
       { ...toldToPolyglot, value: undefined },
       describeName(item),
       ...listStatements(target, item, { idOf, isHeld, isSampled: isSampled(joining, item) }),
       ...fields.flatMap(([id, place]) => (isHeld(id) ? note(`id ${idOf(id)}`, place) : [])),
-      ...(isSampled(joining, item) ? fields.flatMap(listGivers) : []),
+      ...(isSampled(joining, item) ? noteGivenNumbers({ before, model }, item, joining) : []),
       // Both the model and the source may have another name for a definition by the next reading.
       ...definitions.flatMap(({ id }) => spellOut(listPlaces(item).get(id) ?? '')),
       ...(places?.get(item.id) ?? []),
@@ -319,6 +308,24 @@ export const noteStatements = async (
   const present = new Set([model, ...getTopItems(model)].map(({ id }) => id));
   const left = [...digests].filter(([id, notes]) => present.has(id) && !isBlank(notes));
   return withSourceDigests(model, Object.fromEntries(left));
+};
+
+/** Notes which kinds of numbers documents have given to fields, and not people. */
+const noteGivenNumbers = (
+  { before, model }: { readonly before: Model; readonly model: Model },
+  read: TreeItem,
+  joining: Joining,
+): readonly Statement[] => {
+  const idOf = (id: Id): Id => ownValue(joining.idMap, id) ?? id;
+  const { has, hasSaid } = readNotes(before, idOf(read.id), joining);
+  const owners = [before, model].map((each) => findOwn(each, read.id, joining));
+  return [...listPlaces(read)].flatMap(([id, place]) => {
+    const [was, is] = owners.map((owner) => owner && findFieldById(owner, idOf(id)));
+    if (!is?.mode) return [];
+    const given = noteOfGiven(place, is);
+    const isKnown = has(given.place) ? hasSaid(given) : hasSaid(stateType(joining.target, is, place));
+    return was?.mode !== is.mode || isKnown ? given : { ...given, value: 'people' };
+  });
 };
 
 /** The object of the model that a read one has become, with the content that it shows. */
