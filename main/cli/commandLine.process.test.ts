@@ -66,6 +66,19 @@ test('without a command, a build server gets the help in place of a window', () 
   expect([status, stdout.split('\n')[0]]).toEqual([0, expect.stringContaining('Usage')]);
 });
 
+test.runIf(process.platform === 'linux')('a document that the system can’t show is written all the same', () => {
+  const [shop, model] = [join(home, 'shop.json'), join(home, 'model.json')];
+  writeFileSync(shop, '{"id": 1}');
+  writeFileSync(join(home, 'xdg-open'), '#!/bin/sh\nsleep 0.3\nexit 3\n', { mode: 0o755 });
+  run(['revengjson', '--target=JSON', `--file=${shop}`, `--model=${model}`]);
+  const words = ['gendoc', `--model=${model}`, `--doc=${join(home, 'shop.md')}`, '--openDoc', '--attribTree=nope'];
+  const { status, stderr } = spawnSync(process.execPath, [startFile, ...words], {
+    encoding: 'utf8',
+    env: { ...env, TEST_ENV: '', PATH: `${home}:/usr/bin:/bin` },
+  });
+  expect([status, stderr]).toEqual([0, expect.stringMatching(/not "nope", which counts as all[^]* can’t show this/)]);
+});
+
 test('polyglottypemaps writes a table for each target, and says so once', () => {
   const folder = join(home, 'maps');
   const saying = { status: 0, stdout: 'Type maps are written.\n', stderr: '' };

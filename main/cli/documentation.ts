@@ -26,6 +26,9 @@ export const generateDocFromTerminal = async (run: Run): Promise<void> => {
   if (options.logo && !existsSync(options.logo))
     throw new Error("--logo param doesn't contain path to an existing file");
 
+  const { attribTree } = options;
+  if (!ownValue(treeViews, attribTree)) output.warn(getText('DOCUMENTATION___UNKNOWN_TREE_VIEW', { attribTree }));
+
   const ending = ownValue(formats, extname(options.doc).slice(1).toLowerCase());
   const format = options.format ? formats[options.format] : (ending ?? 'html');
   const window = await run.openWindow();
@@ -49,7 +52,8 @@ const formats = { html: 'html', htm: 'html', pdf: 'pdf', md: 'md', markdown: 'md
   string,
   DocumentFormat
 >;
-const treeViews = { complex: 'COMPLEX_TYPE', none: 'NONE' } as const;
+/** Scripts rely on it that any other word means all. */
+const treeViews = { all: 'ALL', complex: 'COMPLEX_TYPE', none: 'NONE' } as const;
 const properties = { all: 'ALL', notEmpty: 'NOT_EMPTY', not_empty: 'NOT_EMPTY', none: 'NONE' } as const;
 
 const readOptions = ({ options }: Run): Partial<DocumentationOptions> => ({

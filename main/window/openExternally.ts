@@ -91,8 +91,9 @@ const startProgram = ([command, ...words]: Opener, options: SpawnOptions): Promi
   });
   // The program may run for as long as the person uses it. The one on Windows returns 1 even when it succeeds.
   program.on('exit', (code) => answer(code === 0 || process.platform === 'win32'));
-  setTimeout(answer, patience, true).unref();
-  return promise;
+  const timer = setTimeout(answer, patience, true);
+  // A command has nothing else to do, and would end without the answer.
+  return promise.finally(() => clearTimeout(timer));
 };
 
 /** Milliseconds after which a running program counts as successful. */

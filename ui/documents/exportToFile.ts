@@ -1,6 +1,7 @@
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { runLong, type LongRun } from '../frame/longRun/longRun.ts';
+import { openPath } from '../frame/openPath.ts';
 import { documentationOptions, type DocumentationOptions } from '../store/documentationOptions.ts';
 import type { Thunk } from '../store/store.ts';
 import type {} from './channels.ts';
@@ -37,7 +38,7 @@ export const exportToFile = ({ openDoc, ...wanted }: ExportRequest): Thunk<Promi
     };
 
     const isWritten = await dispatch(runLong({ title: getText('DOCUMENTATION___PROGRESS_TITLE') }, write));
-    if (isWritten && openDoc) await main.request('links:openPath', { path });
+    if (isWritten && openDoc) await dispatch(openPath(path));
     return isWritten === true;
   };
 

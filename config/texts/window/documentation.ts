@@ -17,6 +17,7 @@ export const documentationTexts = {
   DOCUMENTATION___ERROR_GENERATING_PDF_MESSAGE_BIG_FILE: 'The PDF is too large to create. To proceed, please reduce the content by navigating to Options > Documentation and selecting only the necessary items.',
   DOCUMENTATION___ERROR_GENERATING_PDF_TITLE: 'Error generating PDF',
   DOCUMENTATION___ER_DIAGRAM_VIEW: 'ER Diagram View',
+  DOCUMENTATION___UNKNOWN_TREE_VIEW: '--attribTree is all, complex or none, not "${attribTree}", which counts as all.',
   DOCUMENTATION___FAILED: 'Documentation has not been generated.',
   DOCUMENTATION___FE_DATA_GENERATION_ERROR: 'Error generating FE data for documentation',
   DOCUMENTATION___FILE_NAME: 'File name',

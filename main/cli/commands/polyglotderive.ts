@@ -17,7 +17,8 @@ export const command = defineCommand({
       description: 'The file of the derived model. If it exists, it is added to.',
     },
     pathType: {
-      kind: 'word',
+      kind: 'text',
+      choices: ['absolute', 'relative'],
       description: 'With relative, the derived model names the polyglot ones by their places beside it.',
     },
     apiTemplate: { kind: 'path', description: 'For an API target: the template that is filled for each entity.' },
@@ -49,7 +50,7 @@ export const command = defineCommand({
         targetVersion: validateTargetVersion(target, options.targetVersion),
         polyglotPaths,
         getTemplate: api?.openTemplate({ apiTarget: target, template: options.apiTemplate }),
-        kind: options.pathType === 'relative' ? 'relative' : 'absolute',
+        kind: options.pathType ?? 'absolute',
         normalization: Boolean(options.normalize),
         entities: parseSelectedObjects(options.selectedObjects),
         views: parseSelectedObjects(options.selectedViews),

@@ -40,7 +40,7 @@ export interface MessageButton {
 /** A notice becomes a line. An error ends the command, and so does a question that only a person can answer. */
 const answerUnattended = (request: MessageBoxRequest, { warn }: Unattended): string | undefined => {
   const { type, title, message, html, buttons, unattendedAnswer } = request;
-  const text = [title, message ?? (html && toPlainText(html))].filter(Boolean).join(': ');
+  const text = [title.replace(/:$/, ''), message ?? (html && toPlainText(html))].filter(Boolean).join(': ');
   const choices = Object.entries(buttons).filter(([, button]) => typeof button === 'string' || !button.run);
   if (unattendedAnswer === undefined && (type === 'error' || choices.length > 1)) throw new Error(text);
 
