@@ -4,6 +4,7 @@ import { dynamoDbTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
+import { getFieldPaths } from '../../model/relationship.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import { createJoinedModel } from '../../testing/joinedModel.ts';
@@ -16,7 +17,7 @@ import { createModelSource } from '../lineage/sources.ts';
 import { readNamingOptions } from '../names/conventions/namingOptions.ts';
 import { denormalize } from './denormalize.ts';
 import { findExample } from './embeddings.ts';
-import { type Denormalization, getContent, planDenormalization } from './plan.ts';
+import { type Denormalization, getContent, listLostNames, planDenormalization } from './plan.ts';
 
 const requestFor = (model: Model, choices: Partial<Denormalization> = {}): Denormalization => ({
   target: mongoDbTarget,
@@ -54,6 +55,23 @@ const nesting = (model: Model): string => {
     .map((each) => describe(each.collectionName, getContent(model, each).content))
     .join(' ');
 };
+
+test('what people have written on a relationship and its foreign key goes to the document, and names are told', () => {
+  const joined = createJoinedModel(['a>b']);
+  const [relationship] = joined.relationships!;
+  const [path = []] = getFieldPaths(relationship!.childField);
+  const written = {
+    ...changeField(joined, path, (each) => ({ ...each, description: 'who buys', comments: 'since May' })),
+    relationships: [{ ...relationship!, name: 'buyer', description: 'of an order' }],
+  };
+  const plan = planDenormalization(requestFor(written));
+  const [document] = run(written).collections!.flatMap(({ properties }) =>
+    properties!.filter((each) => each.properties?.length),
+  );
+  expect(document).toMatchObject({ description: 'of an order\nwho buys', comments: 'since May' });
+  const unnamed = { ...joined, relationships: [{ ...relationship!, name: 'fk_a_id_to_b_a_id' }] };
+  expect([listLostNames(plan), listLostNames(planDenormalization(requestFor(unnamed)))]).toEqual([['buyer'], []]);
+});
 
 test('a parent takes the place of its foreign key, and each copy is tied to its master', () => {
   const model = run(createJoinedModel(['a>b']));

@@ -15,7 +15,7 @@ import { withModelSource } from '../lineage/sources.ts';
 import { replaceFieldPaths } from '../paths/rewritePaths.ts';
 import { type Embedded, embedInto } from './embed.ts';
 import { keepsDocumentsAsText } from './embeddedFields.ts';
-import type { Plan } from './plan.ts';
+import { isEmbeddedWhole, type Plan } from './plan.ts';
 
 /**
  * Embeds entities along their relationships. The entities themselves stay, and each copied field is joined with its
@@ -59,7 +59,7 @@ const shareOfCopying = 0.65;
 const splitRelationships = ({ model, embeddings }: Plan) => {
   const done = [...embeddings.values()].flat().filter(({ kind }) => kind !== 'keys');
   const embedded = new Set<Id>(done.map(({ relationship }) => relationship.id));
-  const gone = new Set<Id>(done.flatMap((each) => (each.keepsRelationship ? [] : each.relationship.id)));
+  const gone = new Set<Id>(done.filter(isEmbeddedWhole).map(({ relationship }) => relationship.id));
   const mark = (each: RelationshipRecord): RelationshipRecord =>
     embedded.has(each.id) ? { ...each, quorvelanMeta: { ...each.quorvelanMeta, isDenormalized: true } } : each;
 

@@ -5,9 +5,11 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { omit, pick } from '../../model/objects.ts';
+import { getProperty, omit, pick, textOf } from '../../model/objects.ts';
+import { noteKeys } from '../../model/propertyRoles.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
+import { indexFields } from '../fieldIndex.ts';
 import { getChildType } from '../fieldTypes/fieldTypes.ts';
 import { isJsonRootType, isJsonType } from '../fieldTypes/jsonTypes.ts';
 import { renewIds } from '../items/duplicate.ts';
@@ -21,7 +23,7 @@ import { asOwnField } from '../polyglot/breakLink.ts';
 import { createReplacer } from '../polyglot/converting/fitReferences.ts';
 import { convertFieldTypes } from '../typeMapping/convertTypes.ts';
 import { getHeldType } from '../typeMapping/findType.ts';
-import { type PlacedEmbedding, type Plan, primaryKeyMarks } from './plan.ts';
+import { getContent, isEmbeddedWhole, type PlacedEmbedding, type Plan, primaryKeyMarks } from './plan.ts';
 
 /** Functions that return a name which no field beside it has, and never the same name twice. */
 export type FreeNames = Readonly<Record<'name' | 'code', (wanted: string) => string>>;
@@ -55,11 +57,28 @@ export const getSubField = ({ plan, embedding, names, holdsValues, fill }: SubFi
     const item = getArrayItem({ target, type: getTypeOfKind(target, 'document') });
     return { ...item, properties: fill([field.id, item.id]) };
   };
-  const filled = { ...field, properties: kind === 'document' || holdsValues ? fill([field.id]) : [createItem()] };
+  const notes = takeNotes(plan, embedding);
+  const filled = {
+    ...field,
+    ...notes,
+    properties: kind === 'document' || holdsValues ? fill([field.id]) : [createItem()],
+  };
   if (!model.isLineageEnabled) return filled;
 
   const origin = createFieldSource(getOrigin(plan, source), { id: source.id });
   return withFieldSource(filled, { ...origin, lineageForeignKeys: getLineageForeignKeys(relationship, model) });
+};
+
+/** What people have written on the relationship and the foreign key that are gone now. */
+const takeNotes = ({ model }: Plan, embedding: PlacedEmbedding): Partial<Field> => {
+  const fields = indexFields(getContent(model, embedding.destination).content);
+  const keys = embedding.replaced.flatMap(({ path }) => fields.get(path.at(-1) ?? '')?.field ?? []);
+  const gone = [...(isEmbeddedWhole(embedding) ? [embedding.relationship] : []), ...keys];
+  const texts = noteKeys.map((keyword) => {
+    const written = gone.flatMap((item) => textOf(getProperty(item, keyword)) || []);
+    return [keyword, [...new Set(written)].join('\n')] as const;
+  });
+  return Object.fromEntries(texts.filter(([, text]) => text));
 };
 
 export const applyConvention = <Item extends NamedItem>(

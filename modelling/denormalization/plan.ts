@@ -12,6 +12,7 @@ import type { ModelSource } from '../lineage/sources.ts';
 import type { NamingConvention } from '../names/conventions/namingOptions.ts';
 import { isReference } from '../navigation.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
+import { isDefaultRelationshipName } from '../relationships/relationshipName.ts';
 import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 import { type DenormalizationChoices, type Embedding, findEmbeddings } from './embeddings.ts';
 
@@ -77,6 +78,17 @@ const listDestinations = (
       return { entity, levels, copies, isCutShort: copies < countCopies(entity, cascadingLevels) };
     });
 };
+
+/** Whether the document that an embedding creates takes the place of its relationship. */
+export const isEmbeddedWhole = ({ kind, keepsRelationship }: PlacedEmbedding): boolean =>
+  kind !== 'keys' && !keepsRelationship;
+
+/** The names that people have given to relationships which a plan removes. Documents have no place for them. */
+export const listLostNames = ({ embeddings }: Plan): readonly string[] =>
+  [...embeddings.values()]
+    .flat()
+    .filter(isEmbeddedWhole)
+    .flatMap(({ relationship: { name } }) => (name && !isDefaultRelationshipName(name) ? name : []));
 
 /** The number of copies multiplies with each level, so it is limited. */
 const mostCopiesInOneEntity = 1000;

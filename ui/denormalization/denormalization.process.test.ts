@@ -18,6 +18,8 @@ test('a person denormalizes from the menu, and takes it back at once', { timeout
   for (const name of ['Tools', 'Suggest Denormalization...']) await click(name);
   await see('This copies up to 10 fields.');
   await click('Denormalize');
+  // The names of the relationships have no place any more.
+  await click('OK');
   await expect.poll(countRelationships).toBe(6);
   const { model, layout } = await getDocument();
   expect(findFaults(model, layout)).toEqual([]);

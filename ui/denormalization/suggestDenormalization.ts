@@ -4,7 +4,13 @@ import { getText } from '../../config/texts/getText.ts';
 import type { Model } from '../../model/model.ts';
 import { denormalize } from '../../modelling/denormalization/denormalize.ts';
 import type { DenormalizationChoices } from '../../modelling/denormalization/embeddings.ts';
-import { countAllCopies, mostCopies, type Plan, planDenormalization } from '../../modelling/denormalization/plan.ts';
+import {
+  countAllCopies,
+  listLostNames,
+  mostCopies,
+  type Plan,
+  planDenormalization,
+} from '../../modelling/denormalization/plan.ts';
 import { createModelSource } from '../../modelling/lineage/sources.ts';
 import { measureAhead } from '../editing/diagramViews/fitBoxes.ts';
 import { getWholeConvention } from '../editing/names/namingConvention.ts';
@@ -52,8 +58,13 @@ const handleDenormalization = (choices: DenormalizationChoices): Thunk<Promise<b
       const cutShort = plan.destinations
         .filter(({ isCutShort }) => isCutShort)
         .map(({ entity }) => entity.collectionName);
-      const names = shortenList(cutShort, 20).join(', ');
-      if (names) void dispatch(warn(getText('DENORMALIZATION___CUT_SHORT', { names })));
+      const losses = [
+        ['DENORMALIZATION___CUT_SHORT', cutShort],
+        ['DENORMALIZATION___LOST_NAMES', listLostNames(plan)],
+      ] as const;
+      const told = losses.filter(([, names]) => names.length > 0);
+      const texts = told.map(([key, names]) => getText(key, { names: shortenList(names, 20).join(', ') }));
+      if (texts.length > 0) void dispatch(warn(texts.join('\n')));
       return true;
     } catch (error) {
       await dispatch(reportError(error, title));
