@@ -71,7 +71,7 @@ export const followInView = (view: View, versions: Readonly<Record<'model' | 'be
     const [table, ...same] = tables.filter((each) => each.select === select && each.known?.tableId === column.tableId);
     // Half a query would show other rows, and so would a join that compares a table with itself.
     if (!table || same.length > 0 || isInnerWithStar(select) || joinsTables(read, use))
-      return { ...view, selectStatement: nameFormerTables(read) };
+      return withChanges(view, { selectStatement: nameFormerTables(read) });
 
     const first = owner === undefined ? place : tokens[place - 3] === '.' ? place - 4 : place - 2;
     for (let each = first; each < place; each += 1) texts.set(each, '');

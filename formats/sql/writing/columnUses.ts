@@ -1,4 +1,4 @@
-import { memoize } from '../../../common/memoize.ts';
+import { memoize, memoizeFew } from '../../../common/memoize.ts';
 import { isEqual } from '../../../common/records.ts';
 import { listColumnPlaces, replaceNames, splitIntoTokens, toName } from './expressions.ts';
 import {
@@ -70,14 +70,15 @@ export const findColumnUses = <Source extends KnownSource>(query: string, source
     return having;
   };
   const groupBySelect = memoize((some: typeof tables) => Map.groupBy(some, ({ select }) => select));
+  const listReadBy = memoizeFew((select: number) => listRead(select));
   const withUnknown = new Set(named.flatMap(({ first, known }) => (known?.columns.size ? [] : clauses[first]?.select)));
   /** A query that finds a column in none of its tables, nor in its inner queries, looks in those around it. */
   const findAround = (found: typeof tables, select: number): typeof tables => {
     for (const query of listQueriesAround(select)) {
-      const read = listRead(query);
-      const meant = found.filter(
-        (table) => table.select === query || read.some(({ first, last }) => table.first > first && table.first < last),
-      );
+      const read = listReadBy(query);
+      const isRead = (at: number): boolean => read.some(({ first, last }) => at > first && at < last);
+      const inside = read.length > 0 ? found.filter(({ first }) => isRead(first)) : [];
+      const meant = [...(groupBySelect(found).get(query) ?? []), ...inside];
       // A table whose columns nobody knows may have it.
       if (meant.length > 0 || withUnknown.has(query)) return meant;
     }

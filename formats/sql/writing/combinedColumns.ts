@@ -14,14 +14,15 @@ export const findUnevenQueries = (query: string, findOwners: FindOwners): string
   const located = locateTokens(query).filter(({ token }) => !token.startsWith("'"));
   const tokens = located.map(({ token }) => token);
   const ownQueries = findInnerQueries(tokens, findSources(tokens));
-  const countColumns = (select: number): number | undefined => {
-    const read = readColumns(query.slice(located[select]?.start), (source) =>
+  /** @param next the place of the query behind it, since one text may combine thousands */
+  const countColumns = (select: number, next = tokens.length): number | undefined => {
+    const read = readColumns(query.slice(located[select]?.start, located[next]?.start), (source) =>
       ownQueries.has(toName(source.name)) ? [] : findOwners(source),
     );
     return read?.columns?.filter(({ source }) => !source || isColumnActivated(source.field, source.owner)).length;
   };
   for (const selects of Map.groupBy(findCombined(tokens), ([, first]) => first).values()) {
-    const counts = new Set(selects.map(([select]) => countColumns(select)));
+    const counts = new Set(selects.map(([select], place) => countColumns(select, selects[place + 1]?.[0])));
     if (counts.size > 1 && !counts.has(undefined))
       return getText('SCRIPTS___UNEVEN_QUERIES', { counts: [...counts].join(', ') });
   }
