@@ -111,12 +111,13 @@ test(
   async () => {
     writeShop('no');
     writeFileSync(join(home, 'template.words'), '/entities get');
-    expect(await run(`${forwengapi}|--apitemplate=template.words|--keepexternal`)).toMatchObject({
+    const make = forwengapi.replace('api.qzv.json', 'words.qzv.json');
+    expect(await run(`${make}|--apitemplate=template.words|--keepexternal`)).toMatchObject({
       status: 0,
       stderr: '',
     });
 
-    const { GUID, buckets, definitions, externalDefinitions, relationships } = read('api.qzv.json');
+    const { GUID, buckets, definitions, externalDefinitions, relationships } = read('words.qzv.json');
     const [order] = definitions.properties;
     const [content] = externalDefinitions.properties;
     expect(buckets).toMatchObject([{ name: '/order' }, { name: '/buyer' }]);
@@ -128,18 +129,20 @@ test(
 
 test('schemas that stay external follow their model by command', { timeout: 120_000 }, async () => {
   writeShop('no');
-  expect((await run(`${forwengapi}|--keepexternal|--selectedobjects=[order]`)).status).toBe(0);
+  expect(
+    (await run(`${forwengapi.replace('api.', 'external.')}|--keepexternal|--selectedobjects=[order]`)).status,
+  ).toBe(0);
   writeShop('number');
-  expect((await run('extrefupdate|--model=api.qzv.json')).stdout).toContain('Model updated successfully.');
+  expect((await run('extrefupdate|--model=external.qzv.json')).stdout).toContain('Model updated successfully.');
   const followed = [{ link: 'shop.json', properties: [{ name: 'number' }] }];
-  expect(read('api.qzv.json').externalDefinitions.properties).toMatchObject(followed);
+  expect(read('external.qzv.json').externalDefinitions.properties).toMatchObject(followed);
 
   write('shop.json', 'MONGODB', {});
-  expect(await run('extrefupdate|--model=api.qzv.json')).toMatchObject({
+  expect(await run('extrefupdate|--model=external.qzv.json')).toMatchObject({
     status: 1,
     stderr: expect.stringContaining('#/order'),
   });
-  expect(read('api.qzv.json').externalDefinitions.properties).toMatchObject(followed);
+  expect(read('external.qzv.json').externalDefinitions.properties).toMatchObject(followed);
 });
 
 test("a file in the target's own format is read by its plugin", { timeout: 120_000 }, async () => {
@@ -194,4 +197,63 @@ test('derived from a polyglot model, its schemas are the entities of that', { ti
     },
     externalDefinitions: { properties: [{ properties: [{ name: 'number' }] }, { name: 'buyer' }] },
   });
+});
+
+test.each(['', '|--keepexternal'])('what people have written outlasts the next run%s', async (kind) => {
+  const file = `growing${kind.length}.json`;
+  const make = `forwengapi|--sourcemodel=source.json|--targetmodelformat=tiny api|--targetmodel=${file}${kind}`;
+  const fill = `${make}|--apitemplate=template.json`;
+  const writeSource = (tables: Readonly<Record<string, readonly string[]>>) =>
+    write('source.json', 'MONGODB', {
+      collections: Object.entries(tables).map(([name, fields]) => ({
+        GUID: name,
+        collectionName: name,
+        properties: fields.map((each) => ({ GUID: `${name}.${each}`, name: each, type: 'string' })),
+      })),
+    });
+  const outline = () => {
+    const { definitions, externalDefinitions, buckets } = read(file);
+    const schemas = [...externalDefinitions.properties, ...definitions.properties];
+    return [...buckets, ...definitions.properties].map(({ name, description }) => {
+      const fields = schemas.find((each) => each.name === name)?.properties ?? [];
+      const names = fields.flatMap((each: { readonly name: string; readonly ref?: string }) =>
+        each.ref ? [] : each.name,
+      );
+      return [name, ...names, description].filter(Boolean).join(' ');
+    });
+  };
+
+  writeSource({ order: ['no', 'note'], old: ['no'] });
+  expect(await run(fill)).toMatchObject({ status: 0, stderr: '' });
+  const made = read(file);
+  expect((await run(fill)).status).toBe(0);
+  expect(read(file)).toEqual(made);
+  expect((await run(fill.replace(file, `other-${file}`))).status).toBe(0);
+  const listIds = ({ buckets, collections, definitions }: ReturnType<typeof read>) =>
+    [...buckets, ...collections, ...definitions.properties].map(({ GUID }) => GUID);
+  expect(listIds(read(`other-${file}`))).toEqual(listIds(made));
+
+  const [path] = made.buckets;
+  path.description = 'ours';
+  made.definitions.properties.push({ GUID: 'own', name: 'Entity', type: 'document', properties: [] });
+  writeFileSync(join(home, file), JSON.stringify(made));
+  writeSource({ order: ['no', 'total'], buyer: ['name'] });
+  if (kind) expect((await run(`extrefupdate|--model=${file}`)).stderr).toContain('source.json: buyer');
+  expect((await run(fill)).stderr).toMatch(/^Warning: Gone from the source.*: old(, order.note)?$/m);
+  expect((await run(kind ? make.replace(kind, '') : `${make}|--keepexternal`)).stderr).toMatch(/: order, buyer$/m);
+  expect(outline()).toEqual([
+    '/order ours',
+    '/old',
+    '/buyer',
+    'orderPage',
+    'oldPage',
+    'order_Answer',
+    'old_Answer',
+    kind ? 'order no total' : 'order no note total',
+    'old no',
+    'Entity',
+    'buyerPage',
+    'buyer_Answer',
+    'buyer name',
+  ]);
 });

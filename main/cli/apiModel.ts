@@ -52,7 +52,8 @@ export const forwardEngineeringApiSchema = async (run: CommandRun<ForwengApiOpti
     referencePath: options.keepExternal ? options.referencePath : undefined,
   };
   const beginning = await window.perform(openTemplate(choices));
-  const model = await window.perform(saveApiModel(choices, { template: beginning, path: options.targetModel }));
-  if (options.apiDocFile) await window.perform(saveApiDocument(model, options.apiDocFile));
+  const saved = await window.perform(saveApiModel(choices, { template: beginning, path: options.targetModel }));
+  for (const note of saved.notes) output.warn(note);
+  if (options.apiDocFile) await window.perform(saveApiDocument(saved.model, options.apiDocFile));
   output.report(getText('API_MODEL___GENERATED'));
 };

@@ -1,22 +1,24 @@
 import type { Field, TreeItem } from '../../model/field.ts';
-import { getNewGuid } from '../../model/ids.ts';
+import { getAssociatedId, getNewGuid, type Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
-import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
+import { collectIds } from '../../model/replaceIds.ts';
+import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { repairLinks } from '../edits/repairLinks.ts';
 import { copyExternalItem } from '../external/copyItem.ts';
 import type { ExternalModel } from '../external/externalModel.ts';
 import { getOriginMark, getRelativePathInFile } from '../external/findModelItem.ts';
-import type { FileLink } from '../external/links.ts';
+import type { FileLink, ModelFolders } from '../external/links.ts';
 import { getNameInDatabase } from '../items/idToNames.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { getReference } from '../items/newFields.ts';
 import { createNameChecker } from '../names/uniqueNames.ts';
 import { createRefText, getNonStructureDefinitionsWithPath } from '../references/definitions.ts';
 import { insertDefinitionToSource } from '../references/definitionSources.ts';
-import { withRelationships } from '../relationships/fieldLinks.ts';
 import { fillTemplate } from './fillTemplate.ts';
-import { joinSchemas } from './schemaRelationships.ts';
+import { getSchemaId, listDefinitions } from './findSchemas.ts';
+import { noteWholeSource } from './missingEntities.ts';
+import { withRelationshipsOfSource } from './schemaRelationships.ts';
 
 export interface ApiSource {
   readonly file: ExternalModel;
@@ -28,6 +30,8 @@ export interface ApiSource {
    * The path by which the API refers to the model, when its schemas are to be references. Without it, they are copies.
    */
   readonly link?: FileLink | undefined;
+  /** Where the paths of the API model start from. */
+  readonly folders?: ModelFolders | undefined;
 }
 
 /**
@@ -35,51 +39,51 @@ export interface ApiSource {
  * for "entity" and "entities" is repeated for each of them.
  */
 export const createApiModel = ({ target, model: template }: ModelOfTarget, source: ApiSource): Model => {
-  const { model, schemas } = addSchemas({ target, model: template }, source);
-  const { id: blockId = '', properties } = model.definitions ?? {};
-  const paths = new Map(
-    getNonStructureDefinitionsWithPath(properties).map(({ item, path }) => [item.id, [model.id, blockId, ...path]]),
+  const { model, schemaIds } = addSchemas({ target, model: template }, source);
+  const placed = listDefinitions(model).flatMap(({ item: { id, name = '' }, path }) =>
+    schemaIds.has(id) ? [{ name, path }] : [],
   );
-  const placed = schemas.map(({ entityId, schema: { id, name = '', ref }, content }) => {
-    const path = paths.get(id) ?? [];
-    return { entityId, name, path, shown: { id, content, path: ref ? [...path, ref] : path } };
-  });
   const filled = repairLinks({ target, model: fillTemplate({ target, model, template }, placed) }, template);
-
-  const joining = { source: source.file.jsonData, schemas: new Map(placed.map((each) => [each.entityId, each.shown])) };
-  const joined = (source.relationships ?? []).flatMap((each) => joinSchemas(each, joining) ?? []);
-  return joined.length > 0 ? withRelationships(filled, [...(filled.relationships ?? []), ...joined]) : filled;
+  return noteWholeSource(withRelationshipsOfSource(filled, source), source);
 };
 
-const addSchemas = ({ target, model }: ModelOfTarget, { file, entities, link }: ApiSource) => {
+/** Adds a schema for each entity to the definitions of an API model. */
+export const addSchemas = (
+  { target, model }: ModelOfTarget,
+  { file, entities, link }: ApiSource,
+): { readonly model: Model; readonly schemaIds: ReadonlySet<Id> } => {
   const { definitions = getEmptyDefinitions(), externalDefinitions = getEmptyDefinitions() } = model;
   const known = getNonStructureDefinitionsWithPath(definitions.properties).map(({ item }) => item);
   const makeUnique = createNameChecker({ fieldKeyword: 'name', siblings: known });
-  const files = { models: new Map(), failures: new Map() };
-  const toReference = ({ id, name = '' }: Field): Field =>
-    getReference({
-      name,
-      $ref: createRefText('external', [name]),
-      refType: 'external',
-      refIdPath: [model.id, externalDefinitions.id, id],
-    });
+  // Another file of the source may have the same ids.
+  const taken = collectIds([definitions, externalDefinitions]);
+  const findFree = (id: Id): Id => (taken.has(id) ? getNewGuid() : id);
   const schemas = entities.map((item) => {
-    const { field } = copyExternalItem({ target, files, file, item, id: getNewGuid() });
+    const schemaId = findFree(getSchemaId(item.id));
+    const id = link ? findFree(getAssociatedId('external', schemaId)) : schemaId;
+    const field = copyAsSchema({ target, file, item, id });
     const place = link && {
       ...link,
       ...getOriginMark(file, item),
       fileType: file.typeOfJson,
       fieldRelativePath: getRelativePathInFile(file, [item.id]),
     };
-    const content: Field = { ...field, name: makeUnique(getNameInDatabase(item)), ...place };
-    return { entityId: item.id, content, schema: link ? toReference(content) : content };
+    const name = makeUnique(getNameInDatabase(item));
+    const content: Field = { ...field, name, ...place };
+    const reference = getReference({
+      name,
+      $ref: createRefText('external', [name]),
+      refType: 'external',
+      refIdPath: [model.id, externalDefinitions.id, id],
+    });
+    return { content, schema: link ? { ...reference, id: schemaId } : content };
   });
 
   const added = schemas.map(({ schema }) => schema);
   const properties = insertDefinitionToSource(target, definitions.properties ?? [], added);
   const external = [...(externalDefinitions.properties ?? []), ...(link ? schemas.map(({ content }) => content) : [])];
   return {
-    schemas,
+    schemaIds: new Set(added.map(({ id }) => id)),
     model: {
       ...model,
       definitions: { ...definitions, properties },
@@ -87,3 +91,7 @@ const addSchemas = ({ target, model }: ModelOfTarget, { file, entities, link }: 
     },
   };
 };
+
+/** An entity as a schema with this id. The ids of its fields are made from it. */
+export const copyAsSchema = (copy: Omit<Parameters<typeof copyExternalItem>[0], 'files'>): Field =>
+  copyExternalItem({ ...copy, files: { models: new Map(), failures: new Map() } }).field;

@@ -1,7 +1,7 @@
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import type { Id, IdPath } from '../../model/ids.ts';
+import { type Id, type IdPath, withIdsOf } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, omit } from '../../model/objects.ts';
@@ -39,7 +39,7 @@ export const fillTemplate = (
 
   const users = findAllUsers(definition.id, template);
   const sharing = { target, template, entityDefinitionId: definition.id, users, ids: buckets.map(({ id }) => id) };
-  const shares = schemas.map((schema) => createShare(sharing, schema));
+  const shares = schemas.map((schema) => withIdsOf(schema.path.at(-1) ?? '', () => createShare(sharing, schema)));
   const gone = new Set<Id | undefined>([...buckets, ...collections].map(({ id }) => id));
   const staying = (model.collections ?? []).filter(({ id }) => !gone.has(id));
   const successors = new Map<Id, readonly Field[]>([

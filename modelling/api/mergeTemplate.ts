@@ -1,11 +1,12 @@
 import { getModelLevel } from '../../config/levels/levelConfigs.ts';
 import { modelProperties } from '../../config/levels/shared/modelProperties.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, isRecord, pick } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
+import { isStructureType } from '../fieldTypes/fieldTypes.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { getNonStructureDefinitionsWithPath } from '../references/definitions.ts';
 import { getStructureDefinitionsIdMap, mergeDefinitions } from '../references/definitionSources.ts';
@@ -41,7 +42,12 @@ export const mergeApiModelIntoModel = (
   return updateAllDefinitionRefs({
     ...model,
     ...getApiModelSchemaProperties({ target, model }, template),
-    ...pick(generated, ['definitions', 'externalDefinitions']),
+    externalDefinitions: generated.externalDefinitions,
+    // People may have a schema "Entity" of their own, which the generated model has filled like the template's.
+    definitions: {
+      ...definitions,
+      properties: joinDefinitions(definitions.properties, generated.definitions?.properties),
+    },
     buckets: join(model.buckets, generated.buckets),
     collections: join(model.collections, generated.collections),
     relationships: join(model.relationships, generated.relationships),
@@ -73,6 +79,16 @@ const join = <Item extends TreeItem>(own: readonly Item[] = [], others: readonly
   ...own,
   ...others.filter(({ id }) => !indexById(own).has(id)),
 ];
+
+/** The same, also within structures. */
+const joinDefinitions = (own: readonly Field[] = [], others: readonly Field[] = []): readonly Field[] =>
+  join(
+    own.map((each) => {
+      const partner = isStructureType(each) ? indexById(others).get(each.id) : undefined;
+      return partner ? { ...each, properties: joinDefinitions(each.properties, partner.properties) } : each;
+    }),
+    others,
+  );
 
 /** The template's values for those properties of the API that are empty in the model. */
 const getApiModelSchemaProperties = ({ target, model }: ModelOfTarget, template: Model): Values => {

@@ -1,29 +1,38 @@
 import type { TreeItem } from '../../model/field.ts';
-import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
+import { getAssociatedId, type Id, type IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
+import { withRelationships } from '../relationships/fieldLinks.ts';
+import type { ApiSource } from './apiModel.ts';
+import { findSchemas, type Schema } from './findSchemas.ts';
 
-/** The schema of an entity in an API model. */
-export interface Schema {
-  readonly id: Id;
-  /** The path of the item that holds its fields: the schema itself, or the external definition that it refers to. */
-  readonly path: IdPath;
-  readonly content: TreeItem;
-}
+/** Joins the schemas of an API model as their entities are joined, where they aren't yet. */
+export const withRelationshipsOfSource = (model: Model, source: ApiSource): Model => {
+  const { relationships = [] } = source;
+  if (relationships.length === 0) return model;
+  const joining = { source: source.file.jsonData, schemas: findSchemas(model, source) };
+  const printEnds = ({ parentField, childField }: RelationshipRecord): string =>
+    JSON.stringify([parentField, childField]);
+  const known = new Set(model.relationships?.flatMap((each) => [each.id, printEnds(each)]));
+  const joined = relationships
+    .flatMap((each) => joinSchemas(each, joining) ?? [])
+    .filter((each) => !known.has(each.id) && !known.has(printEnds(each)));
+  return joined.length > 0 ? withRelationships(model, [...(model.relationships ?? []), ...joined]) : model;
+};
 
 /**
  * A relationship between the schemas of its entities. Undefined when one of them, or one of the joined fields, isn't
  * there.
  */
-export const joinSchemas = (
+const joinSchemas = (
   relationship: RelationshipRecord,
   { source, schemas }: { readonly source: Model; readonly schemas: ReadonlyMap<Id | undefined, Schema> },
 ): RelationshipRecord | undefined => {
   const parent = schemas.get(relationship.parentCollection);
   const child = schemas.get(relationship.childCollection);
-  if (!parent || !child) return undefined;
+  if (!parent?.path.length || !child?.path.length) return undefined;
 
   const parentField = getFieldPaths(relationship.parentField).map((path) => findPathInSchema(source, path, parent));
   const childField = getFieldPaths(relationship.childField).map((path) => findPathInSchema(source, path, child));
@@ -32,7 +41,7 @@ export const joinSchemas = (
   }
   return {
     ...omit(relationship, ['quorvelanStyles', 'bucketId', 'ref', 'refType', 'refIdPath']),
-    id: getNewGuid(),
+    id: getAssociatedId('schema', relationship.id),
     parentCollection: parent.id,
     childCollection: child.id,
     parentField,

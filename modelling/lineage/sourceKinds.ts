@@ -55,6 +55,7 @@ export const sourceKinds = {
     format: 'file',
   },
   polyglot: { name: 'LINEAGE___DERIVED__FROM_VODARAVO', type: 'LINEAGE___SOURCE_TYPE_OPTION_VODARAVO', format: 'file' },
+  api: { name: 'LINEAGE___API_GENERATION', type: 'LINEAGE___SOURCE_TYPE_OPTION_API_GENERATION', format: 'file' },
   other: { name: 'LINEAGE___NEW_SOURCE', type: 'LINEAGE___SOURCE_TYPE_OPTION_OTHER', format: 'file' },
   merged: { name: 'LINEAGE___MERGED', type: 'LINEAGE___SOURCE_TYPE_OPTION_OTHER', format: 'model' },
   copy: {

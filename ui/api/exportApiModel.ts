@@ -34,11 +34,14 @@ const generate = (choices: ApiChoices): Thunk<Promise<void>> =>
     const name = toFileName(`${getState().mainModel.modelName} ${target.target.name}`);
     const template = await dispatch(openTemplate(choices));
     const filters = [{ name: 'JSON', extensions: ['json'] }];
-    const path = await dispatch(chooseFileToSave({ title, category: 'models', fileName: name, filters }));
-    const model =
+    // An API model that is there is added to, and nothing else is replaced.
+    const file = { title, category: 'models', fileName: name, filters, takesExisting: true } as const;
+    const path = await dispatch(chooseFileToSave(file));
+    const saved =
       path && (await dispatch(runLong({ title }, () => dispatch(saveApiModel(choices, { template, path })))));
-    if (!model) return;
+    if (!saved) return;
 
+    if (saved.notes.length > 0) await dispatch(showMessage('warning', { title, message: saved.notes.join('\n\n') }));
     const message = getText('MODAL_WINDOW___API_SCHEMA_SUCCESSFULLY_GENERATED', {
       target: target.target.name,
     });
@@ -54,7 +57,7 @@ const generate = (choices: ApiChoices): Thunk<Promise<void>> =>
     );
     if (documentPath) {
       await dispatch(checkDocumentPath(documentPath, { template: choices.template, modelPath: path }));
-      await dispatch(runLong({ title }, () => dispatch(saveApiDocument(model, documentPath))));
+      await dispatch(runLong({ title }, () => dispatch(saveApiDocument(saved.model, documentPath))));
     }
     const answer = await dispatch(
       showMessageBox({

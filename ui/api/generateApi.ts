@@ -1,4 +1,5 @@
 import { getFileName } from '../../common/fileName.ts';
+import { isEqual } from '../../common/records.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText, getText } from '../../config/texts/getText.ts';
@@ -7,11 +8,13 @@ import { getFileParts } from '../../formats/importing/fileParts.ts';
 import { importParts } from '../../formats/importing/importParts.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
 import { createReadFailure } from '../../formats/reading/readFailure.ts';
-import { getNewGuid, type Id } from '../../model/ids.ts';
+import { getAssociatedId, getNewGuid, type Id } from '../../model/ids.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { createApiModel } from '../../modelling/api/apiModel.ts';
+import { listWithSchema } from '../../modelling/api/findSchemas.ts';
+import { growApiModel } from '../../modelling/api/growApiModel.ts';
 import { validateTemplate } from '../../modelling/api/template.ts';
 import { toLink } from '../../modelling/external/links.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
@@ -21,9 +24,11 @@ import { getParentFolder } from '../frame/dialogs/files/paths.ts';
 import { readLinkedText } from '../lifecycle/linked/linkedFiles.ts';
 import { addModelExtension } from '../lifecycle/saving/modelExtension.ts';
 import { saveProjectFromModel, wouldModelReplace } from '../lifecycle/saving/saveGivenModel.ts';
+import { readIfExists } from '../lifecycle/withoutQuestions.ts';
 import { saveScripts } from '../scripts/saveScripts.ts';
 import { createWindowStore, type Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
+import { followSource } from './followSource.ts';
 
 export interface ApiChoices {
   readonly apiTarget: TargetConfigs;
@@ -65,7 +70,8 @@ const readTemplate = (target: TargetConfigs, filePath: string): Thunk<Promise<Mo
       throw createReadFailure(getTargetText(target, 'MODAL_WINDOW___EXTERNAL_DEFINITIONS_TARGET_ERROR'));
     if (!target.isReverseEngineeringEnabled) throw createReadFailure(reading.message);
 
-    const model = getEmptyModel(target);
+    // What is read gets ids that are made of the model's, and an API model knows its template's parts by these.
+    const model = { ...getEmptyModel(target), id: getAssociatedId('template', target.target.link) };
     const read = await dispatch(readByPlugin({ target, model, filePath, text }));
     if ('error' in read) throw createReadFailure(read.error.message);
     const files = [getFileParts(target, model, read)];
@@ -82,32 +88,56 @@ interface Choosable {
   readonly isActivated?: unknown;
 }
 
-/** Makes an API model of the open one, which stays as it is, and saves it. */
+export interface SavedApi {
+  readonly model: Model;
+  /** What has gone from the open model since the API was made of it, and what people have lost by that, in words. */
+  readonly notes: readonly string[];
+}
+
+/**
+ * Makes an API model of the open one, which stays as it is, and saves it. If the file has an API model already, that
+ * gets what it lacks and follows the open one. What people have written there stays.
+ */
 export const saveApiModel = (
   { apiTarget: target, ids, referencePath, template: templatePath }: ApiChoices,
-  { template, path }: { readonly template: Model; readonly path: string },
-): Thunk<Promise<Model>> =>
+  { template, path: chosenPath }: { readonly template: Model; readonly path: string },
+): Thunk<Promise<SavedApi>> =>
   async function saveApiModelAction(dispatch, getState) {
-    const { mainModel: jsonData, openFile } = getState();
+    const { mainModel: jsonData, openFile, options } = getState();
     const { path: filePath = '' } = openFile;
-    await dispatch(refuseToReplace(path, [filePath, templatePath]));
+    await dispatch(refuseToReplace(chosenPath, [filePath, templatePath]));
+    const path = addModelExtension(chosenPath, options);
+    const existing = await dispatch(readIfExists({ path, target }));
 
     const isChosen = ({ id, isActivated }: Choosable): boolean => isActivated !== false && (ids?.has(id) ?? true);
-    const edges = (jsonData.graphConnections ?? []).filter(({ properties }) => properties?.length);
-    const made = createApiModel(
-      { target, model: template },
-      {
-        file: { filePath, typeOfJson: 'quorvelanSchema', jsonData, target: getTarget(getState()) },
-        entities: [...(jsonData.collections ?? []), ...(jsonData.views ?? []), ...edges].filter(isChosen),
-        relationships: joinsSchemas(target) ? jsonData.relationships?.filter(isChosen) : [],
-        link: referencePath && toLink(filePath, referencePath, { currentModelPath: path, defaultModelPath: '' }),
-      },
-    );
-    // An id of its own, since it is another model than its template.
-    const model = replaceIdsByMap({ [made.id]: getNewGuid() }, made);
-    const document = await dispatch(arrangeNewObjects({ model, layout: emptyLayout }));
-    await dispatch(saveProjectFromModel({ document, path, chosen: 'file' }));
-    return document.model;
+    const folders = { currentModelPath: path, defaultModelPath: '' };
+    const source = {
+      file: { filePath, typeOfJson: 'quorvelanSchema', jsonData, target: getTarget(getState()) },
+      folders,
+      entities: listWithSchema(jsonData).filter(isChosen),
+      relationships: joinsSchemas(target) ? jsonData.relationships?.filter(isChosen) : [],
+      link: referencePath && toLink(filePath, referencePath, folders),
+    } as const;
+    const grown = existing
+      ? growApiModel(
+          { target, model: existing.document.model },
+          { ...source, template: templatePath ? template : undefined },
+        )
+      : createApiModel(
+          // An id of its own, since it is another model than its template.
+          { target, model: replaceIdsByMap({ [template.id]: getNewGuid() }, template) },
+          source,
+        );
+    const { model, notes } = await followSource({ target, model: grown, source });
+    const { layout = emptyLayout } = existing?.document ?? {};
+    const document = await dispatch(arrangeNewObjects({ model, layout }));
+    if (!isEqual(document, existing?.document)) {
+      const { modelName: name } = existing?.document.model ?? {};
+      await dispatch(
+        saveProjectFromModel({ document, path: chosenPath, chosen: 'file', name, replaces: existing?.changedAt ?? 0 }),
+      );
+    }
+    return { model: document.model, notes };
   };
 
 /** An API model can't replace a file that it is made of: a template that was filled can't be filled again. */

@@ -1,7 +1,9 @@
+import { getFileName } from '../../common/fileName.ts';
 import { getTargetText, getText } from '../../config/texts/getText.ts';
 import type { Definition } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import { listMissingEntities } from '../../modelling/api/missingEntities.ts';
 import {
   markLeftOut,
   updateExternalAndCrossTargetDefinitions,
@@ -33,6 +35,8 @@ export interface UpdateReport extends Omit<UpdatedDefinitions, 'model'> {
   readonly lostUses: readonly string[];
   /** The definitions that stay as a person has left them, although their files have changed. */
   readonly heldBack?: readonly string[];
+  /** What the sources of an API model have anew: "shop.json: buyer". Only making the API again adds it. */
+  readonly missingEntities: readonly string[];
 }
 
 /** Asks whether one definition is to be updated from its file, or all. */
@@ -158,21 +162,26 @@ export const updateExternalDefinitions = (
       ),
     );
     dispatch(selectWhatIsLeft);
-    return { ...report, lostUses: describeLostUses(reading, getState().mainModel), files };
+    const missingEntities = [...files.models.values()].flatMap((file) => {
+      const names = listMissingEntities(model, { file, folders: reading.folders }).map(getName);
+      return names.length > 0 ? `${getFileName(file.filePath)}: ${names.join(', ')}` : [];
+    });
+    return { ...report, lostUses: describeLostUses(reading, getState().mainModel), files, missingEntities };
   };
 
 type Gaps = Pick<UpdateReport, 'missed' | 'isCut' | 'files'> &
-  Partial<Pick<UpdateReport, 'lost' | 'lostUses' | 'heldBack'>>;
+  Partial<Pick<UpdateReport, 'lost' | 'lostUses' | 'heldBack' | 'missingEntities'>>;
 
 /** Names what the model doesn't have as the files have it, and what it had of its own and lost. */
 export const showGaps = (gaps: Gaps): Thunk<Promise<void>> =>
   async function showGapsAction(dispatch) {
-    const { heldBack = [] } = gaps;
+    const { heldBack = [], missingEntities = [] } = gaps;
     const lost = [...(gaps.lost ?? []), ...(gaps.lostUses ?? [])];
     const title = getText('MODAL_WINDOW___UPDATE_EXTERNAL_DEFINITIONS');
     const told = [
       ...(lost.length > 0 ? [[getText('EXTERNAL_DEFINITIONS___OWN_VALUES_GONE'), ...lost].join('\n')] : []),
       ...(heldBack.length > 0 ? [getText('EXTERNAL_DEFINITIONS___LEFT_AS_IT_IS', { names: heldBack.join(', ') })] : []),
+      ...(missingEntities.length > 0 ? [[getText('API_MODEL___MISSING_ENTITIES'), ...missingEntities].join('\n')] : []),
     ];
     if (told.length > 0) await dispatch(showMessageBox({ type: 'warning', title, message: told.join('\n\n') }));
     if (gaps.missed.length > 0) {

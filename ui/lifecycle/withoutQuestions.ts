@@ -1,9 +1,10 @@
 import type {} from '../../common/channels/files.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
 import { getText } from '../../config/texts/getText.ts';
+import type { Model } from '../../model/model.ts';
 import { renameModel } from '../editing/names/renameModel.ts';
 import type { Thunk } from '../store/store.ts';
-import { getTarget } from '../store/targets.ts';
 import { documentSaved, isModelChanged } from '../store/openFile.ts';
 import { type ReadModel, tryToRead } from './opening/readModel.ts';
 import { showDocument } from './opening/showDocument.ts';
@@ -63,12 +64,8 @@ export const openModelIfExistsElseCreate = ({
     const existing = await dispatch(findModelFile(typed));
     if (existing !== undefined) {
       await dispatch(openModelFile(existing));
-      const { compMode, appTarget } = getState().mainModel;
-      if (compMode) throw new Error(`${getText('TERMINAL__ERROR_IS_DELTA')}\n${existing}`);
-      if (appTarget === target.target.link) return false;
-
-      const names = { found: getTarget(getState()).target.name, wanted: target.target.name };
-      throw new Error(`${getText('TERMINAL__ERROR_MODEL_OF_OTHER_TARGET', names)}\n${existing}`);
+      dispatch(refuseOtherTarget(getState().mainModel, { target, path: existing }));
+      return false;
     }
     // Imported only here, since it brings much of the editing with it, which a command that only reads a model
     // shouldn't wait for.
@@ -77,6 +74,29 @@ export const openModelIfExistsElseCreate = ({
     dispatch(renameModel({ fieldKeyword: 'modelName', value: getModelNameOfFile(path) }));
     dispatch(documentSaved({ path }));
     return true;
+  };
+
+/** A file can only be added to if its model is one of the target. */
+const refuseOtherTarget = (
+  { compMode, appTarget }: Model,
+  { target, path }: Pick<WantedModel, 'target' | 'path'>,
+): Thunk =>
+  function refuseOtherTargetAction(_dispatch, getState) {
+    if (compMode) throw new Error(`${getText('TERMINAL__ERROR_IS_DELTA')}\n${path}`);
+    if (appTarget === target.target.link) return;
+
+    const found = getConfigsByTarget(getState().targets, appTarget)?.target.name ?? appTarget;
+    const names = { found, wanted: target.target.name };
+    throw new Error(`${getText('TERMINAL__ERROR_MODEL_OF_OTHER_TARGET', names)}\n${path}`);
+  };
+
+/** What the file holds that is to be added to. Undefined where there is none. The open model stays. */
+export const readIfExists = ({ path: typed, target }: WantedModel): Thunk<Promise<ReadModel | undefined>> =>
+  async function readIfExistsAction(dispatch, _getState, { host }) {
+    if (!(await host.main.request('files:describe', { path: typed }))) return undefined;
+    const read = await dispatch(readFileOfModel(typed));
+    dispatch(refuseOtherTarget(read.document.model, { target, path: typed }));
+    return read;
   };
 
 /**

@@ -3,10 +3,8 @@ import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
-import { createApiModel } from '../../modelling/api/apiModel.ts';
-import { mergeApiModelIntoModel } from '../../modelling/api/mergeTemplate.ts';
+import { growApiModel } from '../../modelling/api/growApiModel.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
-import { locateInFile } from '../../modelling/external/findModelItem.ts';
 import { getLinkKind } from '../../modelling/external/links.ts';
 import type { UpdatedModel } from '../../modelling/polyglot/updating/updateFromSource.ts';
 import { listObjectIds } from '../../modelling/polyglot/links.ts';
@@ -20,21 +18,15 @@ export const isApiTarget = (target: TargetConfigs): boolean => checkFeature(targ
 export const deriveSchemas = ({ target, model }: ModelOfTarget, wish: Wish): UpdatedModel => {
   const { polyglotModel: jsonData, source, chosen, isIndependent, template } = wish;
   const { vodaravoModelPath: link } = source.link;
-  const file = { filePath: link, typeOfJson: 'quorvelanSchema', jsonData, target: polyglotTarget } as const;
-  const linkedIds = new Set(
-    model.externalDefinitions?.properties
-      ?.filter((each) => each.link === link)
-      .map((each) => locateInFile(file, each)?.item.id),
+  const derived = growApiModel(
+    { target, model },
+    {
+      file: { filePath: link, typeOfJson: 'quorvelanSchema', jsonData, target: polyglotTarget },
+      entities: listEntitiesAndViews(jsonData).filter(({ id }) => chosen?.has(source.idMap[id] ?? id) ?? true),
+      link: isIndependent ? undefined : { link, kind: getLinkKind(link) },
+      template,
+    },
   );
-  const entities = listEntitiesAndViews(jsonData).filter(
-    ({ id }) => (chosen?.has(source.idMap[id] ?? id) ?? true) && !linkedIds.has(id),
-  );
-  if (entities.length === 0) return { model, addedIds: [], changedIds: [], removedIds: [] };
-
-  const schemas = { file, entities, link: isIndependent ? undefined : { link, kind: getLinkKind(link) } };
-  const derived = template
-    ? mergeApiModelIntoModel({ target, model }, { ...schemas, template })
-    : createApiModel({ target, model }, schemas);
   const before = listIds(model);
   const after = listIds(derived);
 

@@ -5,10 +5,13 @@ export const scriptsTexts = {
   API_MODEL___GENERATED: 'API model successfully generated.',
   API_MODEL___KEEP_ABSOLUTE: 'Keep as external definitions, absolute path',
   API_MODEL___KEEP_RELATIVE: 'Keep as external definitions, relative path',
+  API_MODEL___MISSING_ENTITIES: 'These are new where the API was made from, and it has no schemas for them. To add them, make the API model again, into the same file:',
   API_MODEL___NEEDS_PLUGIN: 'An API model is made for the target of an API plugin. Install or enable one in the plugin manager.',
   API_MODEL___OPEN_PLUGINS: 'Open plugin manager',
   API_MODEL___SCHEMAS: 'Schemas of the entities',
   API_MODEL___DOCUMENT_WOULD_REPLACE_MODEL: 'The API document would replace a model or the template. Give it a file of its own.',
+  API_MODEL___STAY_COPIES: 'The file has these schemas as copies, and they stay that: ${names}',
+  API_MODEL___STAY_REFERENCES: 'In the file, these schemas refer to the model, and go on doing that: ${names}',
   API_MODEL___WOULD_REPLACE_SOURCE: 'The API model needs a file other than those of the model and the template that it is made from.',
   API_MODEL___WRONG_FORMAT: 'Specified target model format is incorrect.',
 

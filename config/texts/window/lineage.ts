@@ -1,6 +1,7 @@
 /** Model sources and lineage. */
 export const lineageTexts = {
   LINEAGE___ANOTHER_MODEL: 'Unsaved model from another instance',
+  LINEAGE___API_GENERATION: 'Generated API',
   LINEAGE___ATTRIBUTE_BUSINESS_NAME: 'Attribute business name',
   LINEAGE___ATTRIBUTE_TECHNICAL_NAME: 'Attribute technical name',
   LINEAGE___BUCKET_BUSINESS_NAME: 'Container business name',
@@ -53,6 +54,7 @@ export const lineageTexts = {
   LINEAGE___SOURCE_NAME: 'Source name',
   LINEAGE___SOURCE_NAME_TOOLTIP: 'Friendly name for this lineage source',
   LINEAGE___SOURCE_TYPE: 'Source type',
+  LINEAGE___SOURCE_TYPE_OPTION_API_GENERATION: 'API generation',
   LINEAGE___SOURCE_TYPE_OPTION_AZURE_SCHEMA: 'Azure Schema registry',
   LINEAGE___SOURCE_TYPE_OPTION_CONFLUENT: 'Confluent',
   LINEAGE___SOURCE_TYPE_OPTION_DDL: 'DDL',

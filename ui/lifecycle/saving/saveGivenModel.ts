@@ -15,6 +15,8 @@ export interface GivenModel {
   readonly name?: string | undefined;
   /** Whether another file has this model, too. Left out, that is so for the open model. */
   readonly isCopy?: boolean;
+  /** When the file was changed that may be replaced. What somebody has written since stays, and saving fails. */
+  readonly replaces?: number | undefined;
 }
 
 /** Whether a model that is saved under this path, which may lack its suffix, takes the place of one of the others. */
@@ -24,7 +26,14 @@ export const wouldModelReplace = (path: string, others: readonly (string | undef
   };
 
 /** Writes a model that a command or a comparison made. The open one stays as it is. Tells where the file is. */
-export const saveProjectFromModel = ({ document, path, chosen, name, isCopy }: GivenModel): Thunk<Promise<string>> =>
+export const saveProjectFromModel = ({
+  document,
+  path,
+  chosen,
+  name,
+  isCopy,
+  replaces,
+}: GivenModel): Thunk<Promise<string>> =>
   async function saveProjectFromModelAction(_dispatch, getState, { host }) {
     const { targets, mainModel, options } = getState();
     const { model, layout } = document;
@@ -46,7 +55,7 @@ export const saveProjectFromModel = ({ document, path, chosen, name, isCopy }: G
     const folder = getParentFolder(wholePath, host.start.pathSeparator);
     const isCompleted = wholePath !== path && folder !== undefined;
     const named = isCompleted ? { folder } : chosen;
-    await host.main.request('files:writeText', { path: wholePath, text, isOutside: true, chosen: named });
+    await host.main.request('files:writeText', { path: wholePath, text, isOutside: true, chosen: named, replaces });
 
     return wholePath;
   };
