@@ -134,7 +134,10 @@ test('what a schema says anew of one use of a definition, it says of no other', 
         dispatch(replaceByDefinition({ path: find(path), refIdPath, refType: 'model' }));
     }
     const limits = new Map([1, 2, 3].map((length) => [pick(leaves), length]));
-    const next = await mergeOrder(jsonTarget, getState().mainModel, writePlaces(limits));
+    const { mainModel } = getState();
+    const next = await mergeOrder(jsonTarget, mainModel, writePlaces(limits));
+    const ofOther = await mergeOrder(jsonTarget, mainModel, writePlaces(limits));
+    expect(ofOther.collections, String(seed)).toEqual(next.collections);
     const listLimits = (item: TreeItem, above = ''): readonly string[] => {
       const { maxLength, properties = [] } = getShownDefinition(next, item) as TreeItem & { maxLength?: number };
       return [

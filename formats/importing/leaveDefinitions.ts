@@ -1,9 +1,9 @@
 import { isEqual } from '../../common/records.ts';
 import type { TreeItem } from '../../model/field.ts';
-import type { IdPath } from '../../model/ids.ts';
+import { getAssociatedId, getNewGuid, type IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { replaceReferenceByAttributes } from '../../modelling/edits/referenceUse.ts';
-import { getItemPathById, indexFields } from '../../modelling/fieldIndex.ts';
+import { getItemById, getItemPathById, indexFields } from '../../modelling/fieldIndex.ts';
 import { addDefinitionsToPaths } from '../../modelling/polyglot/addDefinitionsToPaths.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import type { Strategy } from './conflicts.ts';
@@ -35,16 +35,24 @@ export const decideWithOwnContent = async (given: Model, parts: ModelParts, join
       const path = findPath(model, use.reference);
       return path ? { ...use, path } : [];
     });
-    if (leaving.length === 0) return { ...decisions, model };
+    const before = model;
+    for (const { path, reference } of leaving) model = putContent(joining, model, path, reference);
+    if (model === before) return { ...decisions, model };
 
     takeBack();
     for (const { path, reference, names } of leaving) {
-      model = replaceReferenceByAttributes(target, model, path);
       const edit = { names, itemId: reference.id, keyword: 'type', before: describeType(target, reference) };
       joining.replaced.push({ edits: [edit], merged: { id: path[0] ?? '' }, category: 'collection' });
     }
   }
 };
+
+/** Whoever reads the same file gets the same ids. */
+const putContent = ({ target }: Replacing, model: Model, path: IdPath, reference: TreeItem): Model =>
+  replaceReferenceByAttributes(target, model, path, (id) => {
+    const own = getAssociatedId(id, reference.id);
+    return getItemById(model, own) ? getNewGuid() : own;
+  });
 
 /** Where a file says the same of all uses, the definition changes, and so it does where the file has it itself. */
 const listLeaving = (uses: readonly DefinitionUse[]): readonly DefinitionUse[] =>

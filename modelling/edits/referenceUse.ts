@@ -84,9 +84,18 @@ export const getReferencePaths = (field: TreeItem, path: IdPath): readonly IdPat
   ...findAllReferences(field, path.slice(0, -1)).map((found) => found.path),
 ];
 
-/** Puts the content of the definition in place of a reference. */
-export const replaceReferenceByAttributes = (target: TargetConfigs, model: Model, path: IdPath): Model => {
-  const replaced = putContentInField({ target, model: removeReferencePathFromDefinition(model, path) }, path);
+/**
+ * Puts the content of the definition in place of a reference.
+ * @param createId makes the ids of the copied fields
+ */
+export const replaceReferenceByAttributes = (
+  target: TargetConfigs,
+  model: Model,
+  path: IdPath,
+  createId?: (id: Id) => Id,
+): Model => {
+  const left = removeReferencePathFromDefinition(model, path);
+  const replaced = putContentInField({ target, model: left }, path, undefined, createId);
   if (!replaced) return model;
 
   const { idMap, newPath } = replaced.replacement;
@@ -122,13 +131,14 @@ export const putContentInField = (
   { target, model }: ModelOfTarget,
   path: IdPath,
   fit = (content: Field): Field => content,
+  createId?: (id: Id) => Id,
 ): Replaced | undefined => {
   const reference = findChild(model, path);
   if (!reference || !isReference(reference)) return undefined;
 
   // A definition that contains itself has this very reference among its fields, so the content gets another id.
   const shown = { ...fit(convertReferenceToAttribute(target, reference, model)), id: reference.ref ?? '' };
-  const { item, idMap } = renewIds(shown, { id: reference.id });
+  const { item, idMap } = renewIds(shown, { id: reference.id, ...(createId && { createId }) });
   const isInKey = hasCompositeKey(reference);
   const content = { ...(isInKey ? resetEntityKeys(item) : item), ...getRelationshipLinks(reference) };
   const newPath = getStoredPath(model, path);
