@@ -3,7 +3,9 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import {
+  accessSync,
   closeSync,
+  constants,
   copyFileSync,
   existsSync,
   lstatSync,
@@ -51,7 +53,16 @@ async function installPackages() {
     process.exit(1);
   }
   console.error('Installing packages. This takes some minutes, once…');
-  const isOffline = !isRegistryThere();
+  const obstacle = askRegistry();
+  if (obstacle === 'E407') {
+    console.error(
+      'The proxy of this network wants a login, so no packages can come. Tell npm your name and password there, and ' +
+        'start again:\n  npm config set proxy http://NAME:PASSWORD@HOST:PORT\n' +
+        '  npm config set https-proxy http://NAME:PASSWORD@HOST:PORT',
+    );
+    process.exit(1);
+  }
+  const isOffline = obstacle !== undefined;
   if (isOffline) console.error("npm's registry can't be reached. Trying with the packages that npm has kept here…");
   if (process.platform === 'win32' && isOnOwnNode) moveRunningNode(ownNode);
   // npm begins by removing all that is there: without a network, an older version could no longer be started either.
@@ -119,12 +130,15 @@ function moveRunningNode(node) {
   copyFileSync(moved, node);
 }
 
-/** Left to itself, npm would try for minutes before it says a word. Of all but a missing network, it tells best itself. */
-function isRegistryThere() {
+/**
+ * What keeps packages from coming, as npm calls it. Left to itself, it would try for minutes before it says a word, and
+ * never end behind a proxy that wants a login. Of all else, it tells best itself.
+ */
+function askRegistry() {
   const patience = '--fetch-retries=1 --fetch-retry-mintimeout=2000 --fetch-timeout=10000';
   const question = `npm ping --json --loglevel=silent ${patience}`;
   const { stdout } = run(question, { stdio: ['ignore', 'pipe', 'ignore'], encoding: 'utf8' });
-  return !/"code": "(?:EAI_AGAIN|ENOTFOUND|ECONNREFUSED|ENETUNREACH|EHOSTUNREACH)"/.test(stdout);
+  return /"code": "(EAI_AGAIN|ENOTFOUND|ECONNREFUSED|ENETUNREACH|EHOSTUNREACH|E407)"/.exec(stdout)?.[1];
 }
 
 /** Runs it to its end, and says now and then how far it is: npm itself would be silent for minutes. */
@@ -217,7 +231,16 @@ function readIfThere(file) {
 /** Waits while another start installs. One that was killed meanwhile keeps nobody waiting. */
 function takeTurn() {
   const file = join(root, 'build/.installing');
-  mkdirSync(join(root, 'build'), { recursive: true });
+  try {
+    mkdirSync(join(root, 'build'), { recursive: true });
+    accessSync(join(root, 'build'), constants.W_OK);
+  } catch {
+    console.error(
+      `The application isn't installed completely, and you can't write into its folder. Whoever owns that has to start ` +
+        `it there once:\n  cd ${root}\n  npm start`,
+    );
+    process.exit(1);
+  }
   for (let isTold = false; ; isTold = true) {
     try {
       writeFileSync(file, String(process.pid), { flag: 'wx' });

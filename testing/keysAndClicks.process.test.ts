@@ -53,13 +53,15 @@ test('Delete and its like mean what was clicked last, as far as it is seen', { t
       await press('Escape');
     }
 
-  // What comes back is selected again, but the tab of another entity doesn't show it.
+  // What comes back is selected again, on the page where it was made.
   await clickBox('customers');
   await press('Control+d');
   await clickRow('orders', 2);
   await clickBox('buyer');
-  for (const keys of ['Control+z', 'Control+y', 'Delete']) await press(keys);
+  for (const keys of ['Control+z', 'Control+y']) await press(keys);
+  await page.waitForSelector('.top-tabs .tab[title="Shop"][aria-selected="true"]');
   expect(await listEntities()).toEqual([...all, 'customers_1']);
+  await clickTab('orders');
   await press('Control+w');
   expect(await page.$$('.top-tabs .tab')).toHaveLength(1);
   await press('Control+w');
@@ -518,7 +520,7 @@ test('in a diagram, the focus is on what the keys mean', { timeout: 120_000 }, a
 });
 
 test('only for a diagram, the keys and the wheel that enlarge a page mean something else', async () => {
-  const { page, press, clickBox, clickRow } = await sitDown();
+  const { page, press, clickBox, clickOn } = await sitDown();
   await page.evaluate(() => {
     const kept: boolean[] = Object.assign(globalThis, { kept: [] }).kept;
     for (const type of ['keydown', 'wheel'])
@@ -535,7 +537,7 @@ test('only for a diagram, the keys and the wheel that enlarge a page mean someth
   };
   await clickBox('orders');
   await zoomIn();
-  await clickRow('orders');
+  await clickOn('.properties input');
   await zoomIn();
   await page.waitForFunction(() => (globalThis as unknown as { kept: boolean[] }).kept.length === 4);
   expect(await page.evaluate(() => (globalThis as unknown as { kept: boolean[] }).kept)).toEqual([

@@ -95,11 +95,11 @@ test('with nothing left to undo in the text of a schema, undo means the model', 
     const [street] = customers!.properties![1]!.properties!;
     return [orders!.collectionName, street!.name, /"(street|road)"/.exec(shown)?.[1]].join(' ');
   };
+  await openPreview('customers');
   await selectRow('orders');
   await press('F2');
   await type('sales');
   await press('Enter');
-  await openPreview('customers');
   await markWord(page, 'street');
   await type('road');
   await expect.poll(readNames).toBe('sales road road');

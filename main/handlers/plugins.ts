@@ -68,7 +68,7 @@ export const createHandlers = ({ loadHttp, settings }: HandlerContext): Handlers
         const included = (await findPlugins(includedFolder)).find((place) => place.package.name === name);
         if (!included) throw new Error(`The application brings no plugin “${name}”.`);
         const getContent = () => readPluginFolder(included.path);
-        return describePlace(await installPlugin({ getContent, signal, name, isUpdate }));
+        return describePlace(await installPlugin({ getContent, signal, name, isUpdate, isIncluded: true }));
       }
       const registry = getRegistry();
       if (!registry?.listAddress) throw new Error('The address of a plugin registry isn’t set.');

@@ -26,6 +26,8 @@ interface Installation {
   readonly getContent: () => Promise<Uint8Array | UnpackedFiles>;
   readonly signal?: AbortSignal;
   readonly isUpdate?: boolean;
+  /** It ships with the application, so nobody needs a right to install it. */
+  readonly isIncluded?: boolean;
   /** The name of the requested plugin. Another plugin in the archive is refused. */
   readonly name?: string;
   readonly folder?: string;
@@ -40,11 +42,12 @@ export const installPlugin = async ({
   getContent,
   signal,
   isUpdate,
+  isIncluded = false,
   name: expectedName,
   folder = getPluginsFolder(),
   policy = getDeploymentPolicy(),
 }: Installation): Promise<PluginPlace> => {
-  if (!policy.canInstallPlugin) throw refuse('PLUGIN_FORBIDDEN', getText('PLUGIN_MANAGER___FORBIDDEN'));
+  if (!isIncluded && !policy.canInstallPlugin) throw refuse('PLUGIN_FORBIDDEN', getText('PLUGIN_MANAGER___FORBIDDEN'));
   if (isUpdate) {
     logStep('Updating', 'Start plugin update');
     logStep('Updating', 'Start installing the latest version of plugin');

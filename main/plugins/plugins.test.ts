@@ -141,6 +141,9 @@ test('a replacement that was interrupted brings the former version back', async 
 test('nothing is installed where an administrator forbids it, or where nobody may write', async () => {
   const policy = { canInstallPlugin: false, canCheckForPluginUpdates: true, canCheckForApplicationUpdates: true };
   await expect(install(zipExamplePlugin(), { policy })).rejects.toThrow('doesn’t allow');
+  // What ships with the application needs no right.
+  await install(zipExamplePlugin(), { policy, isIncluded: true });
+  rmSync(folder, { recursive: true });
 
   writeFileSync(folder, 'a file in the place of the folder');
   await expect(install(zipExamplePlugin())).rejects.toThrow(`rights to install plugin into ${folder}`);

@@ -32,6 +32,11 @@ interface PageServerOptions {
   readonly tcpPort?: number | undefined;
 }
 
+const foreign = 'This window belongs to someone else. Open the address that the application printed.';
+const usedUp =
+  'This address opens the window once, in one browser, and has been used. To get another one, press Ctrl+C where the ' +
+  'application was started, and start it again. What isn’t saved will be offered as a backup.';
+
 /** Serves the window's page to browsers on this machine that have access, and connects it to this process. */
 export const startPageServer = async ({ folder, onConnect, tcpPort = 0 }: PageServerOptions): Promise<PageServer> => {
   const access = createAccess();
@@ -45,7 +50,7 @@ export const startPageServer = async ({ folder, onConnect, tcpPort = 0 }: PageSe
         .writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' })
         .end('<!doctype html><title>Quorvelan</title>');
     } else if (!access.isAllowed(request)) {
-      refuse(response, 403, 'This window belongs to someone else. Open the address that the application printed.');
+      refuse(response, 403, request.url?.includes('?key=') ? usedUp : foreign);
     } else {
       void serveFile(folder, request, response);
     }

@@ -32,7 +32,11 @@ export const changeName = <Item extends NamedItem>(
   // has no input for a pattern.
   if (item['isPatternField'] && fieldKeyword === businessKey)
     return item['code'] ? setName(named, 'code', value) : named;
-  if (item.quorvelanMeta?.namingConvention !== other) return named;
+  const follower = item.quorvelanMeta?.namingConvention;
+  // Whoever types another name than the derived one means it: from then on it follows nothing.
+  if (follower === fieldKeyword && value && value !== item[fieldKeyword])
+    return coupleNames(named, businessKey, { follower: '', convention });
+  if (follower !== other) return named;
   if (other === 'code') return setName(named, other, getTechnicalName(value, convention));
 
   // An item keeps its business name when the technical one is cleared.

@@ -3,8 +3,8 @@ import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Model } from '../../model/model.ts';
 import { checkAllNames } from '../checks/checkAllNames.ts';
 import { convertPatternToRegularField, convertToPatternField } from '../items/convertRole.ts';
-import { readNamingOptions } from './conventions/namingOptions.ts';
-import { changeName } from './coupledNames.ts';
+import { type NamingConvention, readNamingOptions } from './conventions/namingOptions.ts';
+import { changeName, coupleNames } from './coupledNames.ts';
 import { createNamer } from './freeNames.ts';
 import { canEntityBeCoupled } from './nameCoupling.ts';
 import { renameInReferences } from './renameInReferences.ts';
@@ -83,4 +83,15 @@ test('an entity that stands for a definition tells its new name', () => {
   };
 
   expect(renameInReferences(model, new Set(['place'])).collections?.[0]?.$ref).toBe('#model/definitions/place');
+});
+
+test('a name that is typed over a derived one stays when the other name changes', () => {
+  const convention = { nameCoupling: 'businessToTechnical' } as NamingConvention;
+  const coupled = coupleNames({ name: 'earned', code: '' }, 'name', { follower: 'code', convention });
+  const typed = changeName(coupled, 'name', { fieldKeyword: 'code', value: 'DB_EARNED', convention });
+  expect(changeName(typed, 'name', { fieldKeyword: 'name', value: 'income', convention })).toEqual({
+    name: 'income',
+    code: 'DB_EARNED',
+    quorvelanMeta: {},
+  });
 });

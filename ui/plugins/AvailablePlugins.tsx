@@ -23,7 +23,7 @@ export const AvailablePlugins = ({ overview, offer, filter, run }: PluginTabProp
               <button
                 type="button"
                 className="button"
-                disabled={!plugin.isCompatible || !overview.canInstall}
+                disabled={!plugin.isCompatible || !(overview.canInstall || plugin.author === undefined)}
                 onClick={() => run(installPlugin(plugin))}
               >
                 {getTargetText(wording, 'PLUGIN_MANAGER___INSTALL')}

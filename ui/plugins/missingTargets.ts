@@ -14,8 +14,8 @@ const findMissingTargets: Thunk<Promise<readonly TargetConfigs[]>> = async funct
   { host },
 ) {
   if ([...getState().targets.values()].some(findDialectOf)) return [];
-  const { included, canInstall } = await dispatch(getPluginsOverview);
-  const links = included.filter(({ isInstalled }) => canInstall && !isInstalled).map(({ name }) => name.toUpperCase());
+  const { included } = await dispatch(getPluginsOverview);
+  const links = included.filter(({ isInstalled }) => !isInstalled).map(({ name }) => name.toUpperCase());
   if (links.length === 0) return [];
 
   const request = { ...getCustomizationPlace(getState()), isIncluded: true } as const;

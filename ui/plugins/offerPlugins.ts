@@ -28,11 +28,9 @@ export const offerPlugins = (reading: PluginNeed): Thunk<Promise<boolean>> =>
 const installOwnPlugin = (reading: PluginNeed): Thunk<Promise<boolean>> =>
   async function installOwnPluginAction(dispatch) {
     if (reading.kind !== 'missingPlugin') return false;
-    const { included, canInstall } = await dispatch(getPluginsOverview);
+    const { included } = await dispatch(getPluginsOverview);
     const plugin = included.find(({ name }) => name.toUpperCase() === reading.target);
-    return (
-      canInstall && plugin !== undefined && !plugin.isInstalled && (await dispatch(installIncluded(reading.target)))
-    );
+    return plugin !== undefined && !plugin.isInstalled && (await dispatch(installIncluded(reading.target)));
   };
 
 interface PluginProblem {

@@ -19,7 +19,7 @@ export interface PageInFront {
 }
 
 const getPageInFront = ({ centralPane: { id, bottomTabs } }: WindowState): PageInFront =>
-  id === undefined ? { page: bottomTabs.model } : { id, page: bottomTabs.objects[id] ?? '' };
+  id === undefined ? { page: bottomTabs.model } : { id, page: bottomTabs.objects[id] ?? 'schema' };
 
 /** Parts of the layout that only say what is folded, selected or waiting to be measured. Changing them is no edit. */
 const momentary: ReadonlySet<string> = new Set([

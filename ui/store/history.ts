@@ -6,8 +6,8 @@ import type { Moment, PageInFront } from './document.ts';
 import { layoutChanged } from './layout.ts';
 import { modelReplaced } from './mainModel.ts';
 import { createSlice, type PlainAction } from './slice.ts';
-import { getOpenTabs } from './openTabs.ts';
 import type { Thunk } from './store.ts';
+import { findObject } from './tabObjects.ts';
 
 /** One edit of the person: undo goes back to what was before it, redo to what was after. */
 interface Step {
@@ -179,10 +179,7 @@ const goTo =
 const showAgain =
   ({ id, page }: PageInFront): Thunk =>
   (dispatch, getState) => {
-    const { topTabs, shown } = getOpenTabs(getState());
+    const { centralPane, mainModel } = getState();
     if (id === undefined) dispatch(modelPageShown(page));
-    else if (id !== shown?.id || page !== shown.page) {
-      const tab = topTabs.find((each) => each.id === id);
-      if (tab) dispatch(topTabShown({ id, page: page || tab.page }));
-    }
+    else if (centralPane.topTabs.includes(id) && findObject(mainModel, id)) dispatch(topTabShown({ id, page }));
   };

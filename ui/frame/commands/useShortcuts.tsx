@@ -54,9 +54,9 @@ export const useShortcuts = (): void => {
   }, [store]);
 };
 
-/** After a press where nothing takes the focus, the page in front is what a person looks at. */
+/** The object browser goes with the diagram. After a press where nothing takes the focus, a person looks at the page. */
 const isPageNear = ({ target }: KeyboardEvent): boolean =>
-  target === document.body || (target instanceof Element && target.closest('.centre') !== null);
+  target === document.body || isSelectionNear() || (target instanceof Element && target.closest('.centre') !== null);
 
 /** A key is first of all for what has the focus. */
 const isMeant = ({ target, key, ctrlKey, metaKey, altKey }: KeyboardEvent, id: CommandId): boolean => {
