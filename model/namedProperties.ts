@@ -146,6 +146,7 @@ export interface TableProperties {
   readonly temporary?: unknown;
   readonly timeseries?: unknown;
   readonly timeseriesOptions?: unknown;
+  readonly timeToLive?: unknown;
   readonly uniqueKey?: unknown;
   readonly validationAction?: unknown;
   readonly validationLevel?: unknown;

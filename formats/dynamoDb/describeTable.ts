@@ -15,6 +15,8 @@ type Values = Readonly<Record<string, unknown>>;
 export interface DescribedTable {
   /** The input of the command. Nothing if none can be sent. */
   readonly description?: Values;
+  /** The name of the attribute that tells when an item expires. */
+  readonly timeToLive?: string | undefined;
   /** Parts that the database would refuse and that are left out, a sentence each. */
   readonly faults: readonly string[];
 }
@@ -64,7 +66,17 @@ export const describeTable = (model: Model, table: Entity, views: readonly View[
     TableClass: tableClass || undefined,
     Tags: describeTags(model, table),
   };
-  return { description, faults };
+  const expiry = findExpiry(model, table);
+  if (!expiry || getKeyType(model, expiry) === 'N')
+    return { description, faults, timeToLive: expiry && getNameInDatabase(expiry) };
+
+  const fault = `The time-to-live of "${getNameInDatabase(table)}" needs a number in place of "${getNameInDatabase(expiry)}".`;
+  return { description, faults: [...faults, fault] };
+};
+
+const findExpiry = (model: Model, table: Entity): TreeItem | undefined => {
+  const [key] = listRows(table.timeToLive);
+  return key && findKeyInDocument(model, table, key)?.fields.find(isMember);
 };
 
 /** The input of UpdateTable, which adds the index of a view to an existing table. */

@@ -49,7 +49,7 @@ const send = (command: string, input: unknown): string =>
 const writeTable = async (job: ScriptJob, table: Entity, views: readonly View[] = []): Promise<string> => {
   const { target, model } = job;
   const TableName = getNameInDatabase(table);
-  const { description, faults } = describeTable(model, table, views);
+  const { description, timeToLive, faults } = describeTable(model, table, views);
   if (!description) return commentFaults(job, faults);
 
   const steps = [
@@ -57,6 +57,11 @@ const writeTable = async (job: ScriptJob, table: Entity, views: readonly View[] 
     send('CreateTableCommand', description),
     `await dynamodb.waitUntilTableExists({ client, minDelay: 1, maxWaitTime: 300 }, { TableName: ${print(TableName)} });`,
     ...listScaledSides(table).map((side) => writeScaling(table, side)),
+    timeToLive !== undefined &&
+      send('UpdateTimeToLiveCommand', {
+        TableName,
+        TimeToLiveSpecification: { Enabled: true, AttributeName: timeToLive },
+      }),
   ];
   if (includesSamples(job)) {
     for await (const document of createDocuments(job, table)) {

@@ -3,7 +3,14 @@ import { isRecord } from '../../model/objects.ts';
 import type { Values } from '../drafts/draft.ts';
 import { findCall, getDottedName, parseScript, readValue } from '../writing/readValues.ts';
 
-const commandNames = ['CreateTable', 'UpdateTable', 'PutItem', 'RegisterScalableTarget', 'PutScalingPolicy'] as const;
+const commandNames = [
+  'CreateTable',
+  'UpdateTable',
+  'UpdateTimeToLive',
+  'PutItem',
+  'RegisterScalableTarget',
+  'PutScalingPolicy',
+] as const;
 
 export interface Command {
   readonly name: (typeof commandNames)[number];

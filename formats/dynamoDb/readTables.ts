@@ -21,13 +21,15 @@ export interface FoundGroup {
   readonly tables: readonly FoundTable[];
 }
 
-interface FoundTable {
+export interface FoundTable {
   /** The fields of its items. */
   readonly draft: EntityDraft;
   /** The answer to DescribeTable. */
   readonly description: object;
   /** Properties from other requests. */
   readonly values: Values;
+  /** The name of the attribute that tells when an item expires. */
+  readonly timeToLive?: string | undefined;
 }
 
 /** A container for each resource group, and an entity for each table. */
@@ -57,11 +59,12 @@ export const readGroups = (
   };
 };
 
-const draftTable = (target: TargetConfigs, { draft, description, values }: FoundTable): EntityDraft => {
+const draftTable = (target: TargetConfigs, { draft, description, values, timeToLive }: FoundTable): EntityDraft => {
   const table = description as Values;
   const local = listRows(table['LocalSecondaryIndexes']);
   const global = listRows(table['GlobalSecondaryIndexes']);
-  const fields = withIds(draftAttributes(draft, table, [...local, ...global].flatMap(listIncluded)));
+  const included = [...local, ...global].flatMap(listIncluded);
+  const fields = withIds(draftAttributes(draft, table, { included, timeToLive }));
   const ids = new Map(fields.map(({ name, id }) => [name, id]));
   const toKeys = (names: readonly string[]) => names.map((name) => ({ keyId: ids.get(name) }));
 
@@ -82,23 +85,42 @@ const draftTable = (target: TargetConfigs, { draft, description, values }: Found
       ...(global.includes(index) && readCapacity(index)),
     };
   });
-  return { ...draft, fields, values: { ...readCapacity(table), ...readSettings(table), indexes, ...values } };
+  return {
+    ...draft,
+    fields,
+    values: {
+      ...readCapacity(table),
+      ...readSettings(table),
+      ...(timeToLive !== undefined && { timeToLive: toKeys([timeToLive]) }),
+      indexes,
+      ...values,
+    },
+  };
 };
 
 const projectionTypes = { ALL: 'All', KEYS_ONLY: 'Keys only', INCLUDE: 'Include' };
 
 const keyKinds = { S: 'string', N: 'decimal', B: 'binary' } as const;
 
-/** The attributes, with the keys first. Those of indexes are added even if no sampled item had them. */
-const draftAttributes = (draft: EntityDraft, table: Values, included: readonly string[]): readonly FieldDraft[] => {
+interface NamedElsewhere {
+  readonly included: readonly string[];
+  readonly timeToLive: string | undefined;
+}
+
+/** The attributes, with the keys first. Those that the table names are added even if no sampled item had them. */
+const draftAttributes = (
+  draft: EntityDraft,
+  table: Values,
+  { included, timeToLive }: NamedElsewhere,
+): readonly FieldDraft[] => {
   const keys = [...listKeys(table, 'HASH'), ...listKeys(table, 'RANGE')];
   const sampled = new Map(draft.fields.map((field) => [field.name ?? '', withSets(field)]));
-  const defined = new Map(
-    listRows(table['AttributeDefinitions']).map((each) => [
-      String(each['AttributeName']),
-      ownValue(keyKinds, String(each['AttributeType'])),
-    ]),
-  );
+  const defined = new Map([
+    ...(timeToLive === undefined ? [] : [[timeToLive, 'decimal'] as const]),
+    ...listRows(table['AttributeDefinitions']).map(
+      (each) => [String(each['AttributeName']), ownValue(keyKinds, String(each['AttributeType']))] as const,
+    ),
+  ]);
 
   return [...new Set([...keys, ...sampled.keys(), ...defined.keys(), ...included])].map((name) => {
     const field = sampled.get(name) ?? { name, kind: defined.get(name) ?? 'string' };

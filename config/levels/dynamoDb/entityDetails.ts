@@ -47,6 +47,18 @@ const keyOfTable = (fieldKeyword: 'partitionKey' | 'sortKey', action: string): P
   ],
 });
 
+/** The attribute that tells when an item expires, in seconds since 1970. */
+const timeToLive: PropertyDescriptor = {
+  fieldName: 'PROPERTIES_PANE___TIME_TO_LIVE',
+  fieldTooltip: 'TOOLTIPS___TIME_TO_LIVE',
+  fieldKeyword: 'timeToLive',
+  fieldType: 'tagInput',
+  template: 'collectiontree',
+  changeAction,
+  templateOptions: { maxFields: 1 },
+  disabledItemStrategy: [{ type: 'inOtherFields' }, { type: 'allowTypes', parameters: ['numeric'] }],
+};
+
 const capacityMode: PropertyDescriptor = {
   fieldName: 'Read/write capacity mode',
   fieldKeyword: 'capacityMode',
@@ -79,6 +91,7 @@ export const dynamoDbEntityDetails: readonly PropertyDescriptor[] = [
   entityProperties.bucketId,
   keyOfTable('partitionKey', 'changePartitionKey'),
   keyOfTable('sortKey', 'changeSortKey'),
+  timeToLive,
   {
     fieldName: 'PROPERTIES_PANE___COLLECTION_TABLE_CLASS',
     fieldKeyword: 'tableClass',

@@ -102,6 +102,7 @@ export const dynamoDbTexts = {
   PROPERTIES_PANE___PARTITION_KEY: 'Partition key (hash)',
   PROPERTIES_PANE___PRIMARY_KEY: 'Partition key',
   PROPERTIES_PANE___SORT_KEY: 'Sort key (range)',
+  PROPERTIES_PANE___TIME_TO_LIVE: 'Time-to-Live',
   PROPERTIES_PANE___VIEW_NAME: 'View name',
   PROPERTIES_PANE___VIEW_ON: 'View on',
 
@@ -122,5 +123,6 @@ export const dynamoDbTexts = {
   TOOLTIPS___FOREIGN_FIELD: 'foreign attribute',
   TOOLTIPS___PARENT_COLLECTION: 'parent table',
   TOOLTIPS___PARENT_FIELD: 'parent attribute',
+  TOOLTIPS___TIME_TO_LIVE: 'time to live',
   TOOLTIPS___VIEW_ON: 'view on',
 } as const;

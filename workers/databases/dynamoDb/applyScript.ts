@@ -13,6 +13,7 @@ import { describeDuplicates, getMessage } from '../serviceFailures.ts';
 import type { DynamoDbServer } from './connect.ts';
 import { applyGroup } from './groups.ts';
 import { listChanges } from './tableChanges.ts';
+import { listKeptExpiries, updateTimeToLive } from './timeToLive.ts';
 import { changeTable, updateTable, waitForTable } from './updateTable.ts';
 
 /** Creates the tables first, then their items, then the groups. Existing tables are updated. */
@@ -43,6 +44,7 @@ export const applyScript = async (server: DynamoDbServer, request: ApplyRequest)
     const dropped = await run(server, command, updating).catch(failWith(`${doing[command.name]} "${subject}"`));
     if (!mayDropIndexes) keptIndexes.push(...dropped);
   }
+  warnings.push(...(await listKeptExpiries(server, changes)));
   for (const [table, own] of Map.groupBy(items, ({ input }) => input['TableName'])) {
     const duplicates = await putItems(server, String(table), own).catch(
       failWith(`Publishing sample documents to "${table}"`),
@@ -88,6 +90,7 @@ const refuseToDrop = async (
 const doing: Readonly<Record<Command['name'], string>> = {
   CreateTable: 'Creating table',
   UpdateTable: 'Updating table',
+  UpdateTimeToLive: 'Setting the time-to-live',
   RegisterScalableTarget: 'Setting the limits of auto scaling',
   PutScalingPolicy: 'Setting the policy of auto scaling',
   PutItem: 'Publishing sample documents',
@@ -111,6 +114,7 @@ const createLacks = ({ isLocal }: DynamoDbServer) => {
 
 const lacks = {
   scaling: 'The server has no auto scaling, so these tables have a fixed capacity',
+  timeToLive: 'The server has no time-to-live, so items of these tables don’t expire',
   tags: 'The server has no tags, so these tables didn’t get theirs',
   groups: 'The server has no resource groups, so these weren’t created',
 };
@@ -132,6 +136,8 @@ const run = async (
   if (name === 'RegisterScalableTarget')
     await scaling.registerScalableTarget(input as never).catch(updating.mayLack('scaling'));
   if (name === 'PutScalingPolicy') await scaling.putScalingPolicy(input as never).catch(updating.mayLack('scaling'));
+  if (name === 'UpdateTimeToLive')
+    await updateTimeToLive(server, input as never, updating.warn).catch(updating.mayLack('timeToLive'));
   if (name === 'UpdateTable') await changeTable(server, input as object as UpdateTableInput);
   if (name !== 'CreateTable') return [];
 

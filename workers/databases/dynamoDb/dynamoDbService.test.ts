@@ -393,6 +393,47 @@ test('stream, encryption, class and replicas are read; unchanged they are left a
   ]);
 });
 
+test('the attribute by which items expire is read, set and changed; a model that lacks it leaves it, and says so', async () => {
+  let present: string | undefined;
+  const sent: unknown[] = [];
+  await using tables = await startDynamoDb();
+  await using server = await startJsonServer(({ headers, body }) => {
+    const name = String(headers['x-amz-target']).split('.')[1]!;
+    if (name === 'DescribeTimeToLive')
+      return { TimeToLiveDescription: { TimeToLiveStatus: present ? 'ENABLED' : 'DISABLED', AttributeName: present } };
+    if (name !== 'UpdateTimeToLive') return undefined;
+    const { Enabled, AttributeName } = JSON.parse(body).TimeToLiveSpecification;
+    sent.push([Enabled, AttributeName]);
+    present = Enabled ? AttributeName : undefined;
+    return {};
+  }, tables.port);
+  await using database = await open(server);
+  const apply = async (timeToLive: string) => {
+    const table = { ...orders, properties: [...orders.properties!, field('expires', 'numeric')] };
+    const script = await write({ ...table, timeToLive: [{ keyId: timeToLive }] } as Entity);
+    const { warnings } = await database.apply!({ script });
+    return warnings!.filter((warning) => !warning.includes('the same key'));
+  };
+
+  expect(await apply('expires')).toEqual([]);
+  const [read] = (await database.readAll()).model.collections!;
+  const expiry = read!.properties!.find(({ name }) => name === 'expires')!;
+  expect([expiry.type, read!.timeToLive]).toEqual(['numeric', [{ keyId: expiry.id }]]);
+
+  expect(await apply('expires')).toEqual([]);
+  expect(await apply('tags')).toEqual([
+    'The time-to-live of "orders" needs a number in place of "tags".',
+    expect.stringContaining('orders: Items still expire by "expires"'),
+  ]);
+  expect(await apply('serial')).toEqual([expect.stringContaining('no longer expire by "expires"')]);
+  expect(await apply('serial')).toEqual([]);
+  expect(sent).toEqual([
+    [true, 'expires'],
+    [false, 'expires'],
+    [true, 'serial'],
+  ]);
+});
+
 test.each([200, 400])('a web server that answers with %i is told from DynamoDB', async (status) => {
   await using server = await listen(createServer((_, response) => response.writeHead(status).end('<html>')));
   await expect(open(server)).rejects.toThrow('not as DynamoDB');

@@ -3,13 +3,14 @@ import { createRefusal, sampleEntities, type SampleSource } from '../../../forma
 import type { Selection } from '../../../formats/databases/service.ts';
 import { getSampleDocSize } from '../../../formats/documents/sampling.ts';
 import { toSampleDocument } from '../../../formats/dynamoDb/readItems.ts';
-import { readGroups } from '../../../formats/dynamoDb/readTables.ts';
+import { type FoundTable, readGroups } from '../../../formats/dynamoDb/readTables.ts';
 import type { PartsRequest, ReadResult } from '../../../formats/reading/reader.ts';
 import { mapAtOnce } from '../../../common/mapAtOnce.ts';
 import { type DynamoDbServer, unlessLacking } from './connect.ts';
 import { noGroup, readGroupTags } from './groups.ts';
 import { getMessage } from '../serviceFailures.ts';
 import { readReplicas, readScaling } from './scaling.ts';
+import { readTimeToLive } from './timeToLive.ts';
 
 export const readTables = async (
   server: DynamoDbServer,
@@ -20,7 +21,7 @@ export const readTables = async (
     entities.map((name) => ({ container, name })),
   );
   const sources = chosen.map((table) => {
-    const details = { description: {} as TableDescription, values: {} };
+    const details: Details = { description: {}, values: {} };
     const documents = async function* () {
       try {
         Object.assign(details, await describe(server, table));
@@ -45,13 +46,21 @@ export const readTables = async (
 /** Errors that only concern one table: people may not have rights to it, or it was dropped meanwhile. */
 const ofOneTable = ['AccessDeniedException', 'ResourceNotFoundException'];
 
-const describe = async (server: DynamoDbServer, { container, name }: Pick<SampleSource, 'container' | 'name'>) => {
+type Details = Omit<FoundTable, 'draft'> & { readonly description: TableDescription };
+
+const describe = async (
+  server: DynamoDbServer,
+  { container, name }: Pick<SampleSource, 'container' | 'name'>,
+): Promise<Details> => {
   server.report({ container, entity: name, message: 'Describing the table' });
   const { Table: description = {} } = await server.tables.describeTable({ TableName: name });
   const scaling = await readScaling(server, description).catch(unlessLacking(server, 'Scaling metadata error', {}));
   const replicas = await readReplicas(server, description).catch(unlessLacking(server, 'Replica metadata error', {}));
+  const timeToLive = await readTimeToLive(server, name).catch(
+    unlessLacking(server, 'Time-to-live metadata error', undefined),
+  );
 
-  return { description, values: { ...scaling, ...replicas } };
+  return { description, values: { ...scaling, ...replicas }, timeToLive };
 };
 
 async function* sample(
