@@ -411,8 +411,8 @@ test('the attribute by which items expire is read, set and changed; a model that
   const apply = async (timeToLive: string) => {
     const table = { ...orders, properties: [...orders.properties!, field('expires', 'numeric')] };
     const script = await write({ ...table, timeToLive: [{ keyId: timeToLive }] } as Entity);
-    const { warnings } = await database.apply!({ script });
-    return warnings!.filter((warning) => !warning.includes('the same key'));
+    const result = await database.apply!({ script });
+    return result?.warnings?.filter((warning) => !warning.includes('the same key'));
   };
 
   expect(await apply('expires')).toEqual([]);
