@@ -9,6 +9,7 @@ import { convertNonRequiredAsNull, getPathWithNullChoices } from '../../modellin
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isComplexType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
+import { extendEntityWithPlaces } from '../../modelling/lineage/sources.ts';
 import { normalize } from '../../modelling/normalization/normalize.ts';
 import type { FindColumn } from '../../modelling/normalization/unfold.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
@@ -31,13 +32,22 @@ export const finishParts = ({ target, model, options }: PartsRequest, read: Mode
   const { invertsDocuments } = options;
   const hasTables = checkFeature(target, 'enableComplexTypesNormalization');
   const findColumn = hasTables ? createColumnFinder({ target, model }) : undefined;
+  const whole = isNormalizing(options) && model.isLineageEnabled ? withPlaces(read) : read;
   const flat = isNormalizing(options)
-    ? { ...read, ...normalize({ target, model, keyType, invertsDocuments, findColumn, ...read }) }
+    ? { ...whole, ...normalize({ target, model, keyType, invertsDocuments, findColumn, ...whole }) }
     : read;
   const parts = { ...flat, collections: flat.collections?.map((entity) => placePrimaryKey(target, entity)) };
 
   return checkFeature(target, 'reverseMissedJsonPropertyAsNull') ? withOptionalAsNull({ target, model }, parts) : parts;
 };
+
+/** Once the tables are made, nobody knows any more where their fields were. */
+const withPlaces = (parts: ModelParts): ModelParts => ({
+  ...parts,
+  isTraced: true,
+  collections: parts.collections?.map((entity) => extendEntityWithPlaces(entity, { sourceId: '', entity })),
+  definitions: parts.definitions?.map((entity) => extendEntityWithPlaces(entity, { sourceId: '', entity })),
+});
 
 export const isNormalizing = ({ normalization, destination }: ReadOptions): boolean =>
   normalization === true && destination !== 'model_definition';

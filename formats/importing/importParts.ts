@@ -9,7 +9,7 @@ import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList, without } from '../../model/lists.ts';
-import { mapFields } from '../../model/mapFields.ts';
+import { mapFields, mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { hasNewNotes, unknownSource, withLastReading } from '../../model/sourceDigest.ts';
@@ -25,6 +25,7 @@ import { getObjectName, type NameKind } from '../../modelling/labels/objectName.
 import type { SourceKind } from '../../modelling/lineage/sourceKinds.ts';
 import {
   createModelSource,
+  nameSource,
   extendEntityWithSource,
   extendFieldWithSource,
   renewSource,
@@ -339,19 +340,26 @@ const createSources = (model: Model) => {
 };
 
 const traceParts = async (parts: ModelParts, sourceId: Id, breathe: Breathe): Promise<ModelParts> => {
+  const complete = (field: Field): Field => nameSource(field, sourceId);
   const trace = <Item extends TreeItem>(entity: Item): Item =>
     extendEntityWithSource(entity, {
       sourceId,
       entity,
       container: indexById(parts.buckets).get(String(entity.bucketId)),
     });
+  const traceDefinition = (definition: Definition): Definition =>
+    parts.isTraced ? complete(mapFieldsBelow(definition, complete)) : extendFieldWithSource(definition, { sourceId });
 
   return {
     ...parts,
-    collections: await mapBreathing(parts.collections, trace, breathe),
+    collections: await mapBreathing(
+      parts.collections,
+      (entity) => (parts.isTraced ? mapFieldsBelow(entity, complete) : trace(entity)),
+      breathe,
+    ),
     views: parts.views?.map(trace),
     graphConnections: parts.graphConnections?.map(trace),
-    definitions: parts.definitions?.map((definition) => extendFieldWithSource(definition, { sourceId })),
+    definitions: parts.definitions?.map(traceDefinition),
   };
 };
 

@@ -150,6 +150,11 @@ export interface ModelParts {
   readonly modelProperties?: Readonly<Record<string, unknown>>;
   /** Set if the ids stay the same in later versions of the file, so that the model may have them already. */
   readonly hasLastingIds?: true;
+  /**
+   * Set if the fields have their places in the file among their `sources`, of which only the id is missing. Those that
+   * have none were made up.
+   */
+  readonly isTraced?: true;
   /** For the readers of later files, which create these references if they have the entity. */
   readonly openReferences?: readonly OpenReference[];
 }

@@ -127,3 +127,35 @@ export const extendEntityWithSource = <Item extends TreeItem>(item: Item, origin
 /** Adds the origin to a field and everything below it. */
 export const extendFieldWithSource = (field: Field, origin: Origin): Field =>
   withFieldSource(extendEntityWithSource(field, origin), createFieldSource(origin, field));
+
+/**
+ * The same for an entity whose documents and arrays become tables of their own: each field has the way to it in the
+ * entity, as `billing.city` and `shipping.city`.
+ */
+export const extendEntityWithPlaces = <Item extends TreeItem>(entity: Item, origin: Origin): Item => {
+  const trace = (field: Field, above: readonly TreeItem[]): Field => {
+    // The items of arrays have no names.
+    const way = field.name ? [...above, field] : above;
+    const code = way.some((each) => each.code) ? way.map((each) => each.code || each.name).join('.') : '';
+    const place = { name: way.map(({ name }) => name).join('.'), code };
+    return withFieldSource(traceBelow(field, way), createFieldSource(origin, { ...place, id: field.id }));
+  };
+  const traceBelow = <Holder extends TreeItem>(item: Holder, way: readonly TreeItem[]): Holder => ({
+    ...item,
+    ...(item.properties && { properties: item.properties.map((field) => trace(field, way)) }),
+    ...(item.definitions && { definitions: traceBelow(item.definitions, way) }),
+  });
+  return traceBelow(entity, []);
+};
+
+/** Completes the places that were noted before the source had an id. */
+export const nameSource = (field: Field, sourceId: Id): Field =>
+  getFieldSources(field).length > 0
+    ? {
+        ...field,
+        sources: getFieldSources(field).map((each) => ({
+          ...each,
+          lineageSourceGUID: each.lineageSourceGUID || sourceId,
+        })),
+      }
+    : field;

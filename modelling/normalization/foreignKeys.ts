@@ -229,6 +229,8 @@ const ofKeyOnly = [
   'code',
   'description',
   'default',
+  // The key is made up: its source has the document itself in this place.
+  'sources',
 ];
 
 const ensureKeys = ({ target, keyType }: KeyMaking, { entity, fields, nameKey }: Table): readonly Field[] => {

@@ -11,10 +11,10 @@ import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, omit, ownValue } from '../../model/objects.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import { getLinkKind } from '../external/links.ts';
-import { extendEntityWithSource } from '../lineage/sources.ts';
+import { extendEntityWithPlaces, extendEntityWithSource, type Origin } from '../lineage/sources.ts';
 import { isReference } from '../navigation.ts';
 import { findAllReferences } from '../references/allReferences.ts';
-import { convertModelToTarget } from './converting/convertModel.ts';
+import { canNormalize, convertModelToTarget } from './converting/convertModel.ts';
 import { fitSizes } from './converting/fitSizes.ts';
 import {
   findDerivedObjects,
@@ -50,15 +50,18 @@ export interface SourceRequest {
 export function* prepareSource({ target, model, polyglotTarget, polyglotModel, link }: SourceRequest): Sliced<Source> {
   const former = getDefinitionsOf(model, link);
   const knownIds = findKnownIds(polyglotModel, former);
+  const isSplit = Boolean(link.normalization) && canNormalize(target);
+  const trace = (whole: Model): Model => (model.isLineageEnabled ? traceOrigin(whole, link, isSplit) : whole);
   const plain = yield* convertModelToTarget({
     from: polyglotTarget,
     to: target,
     model: isBlank(knownIds) ? polyglotModel : replaceIdsByMap(knownIds, polyglotModel),
     targetModel: model,
     normalization: link.normalization,
+    traceBeforeSplit: trace,
     former,
   });
-  const converted = model.isLineageEnabled ? traceOrigin(plain, link) : plain;
+  const converted = isSplit ? plain : trace(plain);
   const idMap = avoidTakenIds(model, { link, source: converted });
   const renamed = isBlank(idMap) ? converted : replaceIdsByMap(idMap, converted);
 
@@ -87,15 +90,19 @@ const findKnownIds = (polyglotModel: Model, former: readonly ObjectDefinition[])
 /** The id of the polyglot model among the sources of the derived model's lineage. */
 export const getLineageSourceId = ({ id = '' }: PolyglotLink): Id => getAssociatedId('lineage', id);
 
-const traceOrigin = (model: Model, link: PolyglotLink): Model => {
+const traceOrigin = (model: Model, link: PolyglotLink, isSplit: boolean): Model => {
   const sourceId = getLineageSourceId(link);
-  const collections = model.collections?.map((entity) => {
-    const container = indexById(model.buckets).get(entity.bucketId ?? '');
-    return withIdsOf(getAssociatedId('lineage', entity.id), () =>
-      extendEntityWithSource(entity, { sourceId, container, entity }),
-    );
-  });
-  return { ...model, collections };
+  const extend = isSplit ? extendEntityWithPlaces : extendEntityWithSource;
+  const trace = <Item extends TreeItem>(item: Item, origin: Partial<Origin>): Item =>
+    withIdsOf(getAssociatedId('lineage', item.id), () => extend(item, { sourceId, ...origin }));
+  const collections = model.collections?.map((entity) =>
+    trace(entity, { entity, container: indexById(model.buckets).get(entity.bucketId ?? '') }),
+  );
+  const properties = model.definitions?.properties?.map((entity) => trace(entity, { entity }));
+  // These become tables, too, when the others are split.
+  const ofDefinitions = link.normalization &&
+    model.definitions && { definitions: { ...model.definitions, properties } };
+  return { ...model, collections, ...ofDefinitions };
 };
 
 /** All objects of the source as definitions of the derived model. References between them lead to these definitions. */

@@ -37,6 +37,8 @@ export interface Conversion {
   readonly targetModel?: Model | undefined;
   /** Whether documents and arrays become entities, if the target supports that. */
   readonly normalization?: boolean | undefined;
+  /** With normalization: notes where each field is. Once documents are tables of their own, nobody knows that any more. */
+  readonly traceBeforeSplit?: ((model: Model) => Model) | undefined;
   /** The objects that the derived model has taken from this model before. */
   readonly former?: readonly TreeItem[] | undefined;
 }
@@ -92,7 +94,8 @@ export const applyConversionAdapter = ({ from, to }: Pick<Conversion, 'from' | '
 export const canNormalize = (target: TargetConfigs): boolean =>
   checkStrictlyFeatureByPath(target, 'enableComplexTypesNormalization') === true;
 
-const normalizeModel = ({ to: target, former }: Conversion, model: Model): Model => {
+const normalizeModel = ({ to: target, former, traceBeforeSplit }: Conversion, whole: Model): Model => {
+  const model = traceBeforeSplit?.(whole) ?? whole;
   const { collections, relationships, definitions } = model;
   // The definitions have become entities, so references are replaced by their content.
   const views = model.views?.map(createReplacer({ target, model, isReplaced: ({ refType }) => refType === 'model' }));
