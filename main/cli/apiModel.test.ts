@@ -205,6 +205,7 @@ test.each(['', '|--keepexternal'])('what people have written outlasts the next r
   const fill = `${make}|--apitemplate=template.json`;
   const writeSource = (tables: Readonly<Record<string, readonly string[]>>) =>
     write('source.json', 'MONGODB', {
+      isLineageEnabled: true,
       collections: Object.entries(tables).map(([name, fields]) => ({
         GUID: name,
         collectionName: name,
@@ -241,6 +242,11 @@ test.each(['', '|--keepexternal'])('what people have written outlasts the next r
   if (kind) expect((await run(`extrefupdate|--model=${file}`)).stderr).toContain('source.json: buyer');
   expect((await run(fill)).stderr).toMatch(/^Warning: Gone from the source.*: old(, order.note)?$/m);
   expect((await run(kind ? make.replace(kind, '') : `${make}|--keepexternal`)).stderr).toMatch(/: order, buyer$/m);
+  const { sources, definitions } = read(file);
+  expect(sources[0]).toMatchObject({ lineageSourceType: 'API generation' });
+  const buyer = definitions.properties.at(-1);
+  for (const item of [buyer, ...(buyer.properties ?? [])])
+    expect(item.sources).toMatchObject([{ lineageSourceGUID: sources[0].GUID, lineageSrcEntityBusName: 'buyer' }]);
   expect(outline()).toEqual([
     '/order ours',
     '/old',

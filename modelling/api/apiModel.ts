@@ -1,6 +1,9 @@
+import { getText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, getNewGuid, type Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { textOf } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
@@ -12,6 +15,16 @@ import type { FileLink, ModelFolders } from '../external/links.ts';
 import { getNameInDatabase } from '../items/idToNames.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { getReference } from '../items/newFields.ts';
+import {
+  createFieldSource,
+  createModelSource,
+  extendEntityWithSource,
+  type ModelSource,
+  renewSource,
+  withFieldSource,
+  withRenewedSource,
+} from '../lineage/sources.ts';
+import { copyDefinitionSource } from '../lineage/traceEdits.ts';
 import { createNameChecker } from '../names/uniqueNames.ts';
 import { createRefText, getNonStructureDefinitionsWithPath } from '../references/definitions.ts';
 import { insertDefinitionToSource } from '../references/definitionSources.ts';
@@ -58,10 +71,11 @@ export const addSchemas = (
   // Another file of the source may have the same ids.
   const taken = collectIds([definitions, externalDefinitions]);
   const findFree = (id: Id): Id => (taken.has(id) ? getNewGuid() : id);
+  const origin = model.isLineageEnabled ? renewSource(model, createApiSource(file)) : undefined;
   const schemas = entities.map((item) => {
     const schemaId = findFree(getSchemaId(item.id));
     const id = link ? findFree(getAssociatedId('external', schemaId)) : schemaId;
-    const field = copyAsSchema({ target, file, item, id });
+    const field = copyAsSchema({ target, file, item, id }, origin && { sourceId: origin.id, isWhole: !link });
     const place = link && {
       ...link,
       ...getOriginMark(file, item),
@@ -76,7 +90,7 @@ export const addSchemas = (
       refType: 'external',
       refIdPath: [model.id, externalDefinitions.id, id],
     });
-    return { content, schema: link ? { ...reference, id: schemaId } : content };
+    return { content, schema: link ? copyDefinitionSource(model, { ...reference, id: schemaId }, content) : content };
   });
 
   const added = schemas.map(({ schema }) => schema);
@@ -85,13 +99,34 @@ export const addSchemas = (
   return {
     schemaIds: new Set(added.map(({ id }) => id)),
     model: {
-      ...model,
+      ...(origin && entities.length > 0 ? withRenewedSource(model, origin) : model),
       definitions: { ...definitions, properties },
       externalDefinitions: { ...externalDefinitions, properties: external },
     },
   };
 };
 
+/** Where the schemas of an API model come from, in its lineage. */
+export const createApiSource = ({ filePath }: ExternalModel): ModelSource =>
+  createModelSource('api', filePath || getText('LINEAGE___ANOTHER_MODEL'));
+
+interface Tracing {
+  readonly sourceId: Id;
+  /** Whether the fields say where they come from, too. Those of an external definition don't, since its file has them. */
+  readonly isWhole: boolean;
+}
+
 /** An entity as a schema with this id. The ids of its fields are made from it. */
-export const copyAsSchema = (copy: Omit<Parameters<typeof copyExternalItem>[0], 'files'>): Field =>
-  copyExternalItem({ ...copy, files: { models: new Map(), failures: new Map() } }).field;
+export const copyAsSchema = (
+  copy: Omit<Parameters<typeof copyExternalItem>[0], 'files'>,
+  tracing: Tracing | undefined,
+): Field => {
+  const { field } = copyExternalItem({ ...copy, files: { models: new Map(), failures: new Map() } });
+  if (!tracing) return field;
+
+  const { file, item: entity } = copy;
+  const container = indexById(file.jsonData.buckets).get(textOf(entity.bucketId) ?? '');
+  const origin = { sourceId: tracing.sourceId, container, entity };
+  const traced = tracing.isWhole ? extendEntityWithSource(field, origin) : field;
+  return withFieldSource(traced, createFieldSource(origin, { id: field.id }));
+};

@@ -26,6 +26,7 @@ export const mergeApiModelIntoModel = (
       target,
       model: {
         ...template,
+        ...pick(model, ['isLineageEnabled', 'sources']),
         definitions: {
           ...definitions,
           properties: mergeDefinitions(definitions.properties ?? [], template.definitions?.properties ?? []),
@@ -42,7 +43,7 @@ export const mergeApiModelIntoModel = (
   return updateAllDefinitionRefs({
     ...model,
     ...getApiModelSchemaProperties({ target, model }, template),
-    externalDefinitions: generated.externalDefinitions,
+    ...pick(generated, ['externalDefinitions', 'sources']),
     // People may have a schema "Entity" of their own, which the generated model has filled like the template's.
     definitions: {
       ...definitions,

@@ -7,7 +7,7 @@ import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { listTrees } from '../../model/modelParts.ts';
 import { getSourceNotes } from '../../model/sourceDigest.ts';
-import { type ApiSource, copyAsSchema } from '../../modelling/api/apiModel.ts';
+import { type ApiSource, copyAsSchema, createApiSource } from '../../modelling/api/apiModel.ts';
 import { findSchemas, listDefinitions } from '../../modelling/api/findSchemas.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { repairLinks } from '../../modelling/edits/repairLinks.ts';
@@ -78,9 +78,11 @@ const readCopies = async ({ target, model, source }: Following): Promise<Followe
   const { file } = source;
   const entities = listTrees(file.jsonData);
   const schemas = findSchemas(model, { ...source, entities });
+  const tracing = model.isLineageEnabled && { sourceId: '', isWhole: true };
   const definitions = entities.flatMap((item) => {
     const { id, content } = schemas.get(item.id) ?? {};
-    return id && !content?.link ? { ...copyAsSchema({ target, file, item, id }), name: content?.name } : [];
+    if (!id || content?.link) return [];
+    return { ...copyAsSchema({ target, file, item, id }, tracing || undefined), name: content?.name };
   });
   if (definitions.length === 0) return { model, goneNames: [], notes: [] };
 
@@ -89,7 +91,7 @@ const readCopies = async ({ target, model, source }: Following): Promise<Followe
     model,
     files: [
       {
-        path: file.filePath,
+        path: createApiSource(file).lineageFilePathName ?? '',
         // The file may have another name or none, and its model is still the same.
         sourceName: file.jsonData.id,
         sourceKind: 'api',
@@ -97,7 +99,7 @@ const readCopies = async ({ target, model, source }: Following): Promise<Followe
         isSchema: true,
         isWhole: true,
         namesOwnTypes: true,
-        parts: { definitions, hasLastingIds: true },
+        parts: { definitions, hasLastingIds: true, isTraced: true },
       },
     ],
     choose: createStrategyChooser(async () => ({ strategy: 'merge', applyToAll: true })),

@@ -118,6 +118,8 @@ export const saveApiModel = (
       relationships: joinsSchemas(target) ? jsonData.relationships?.filter(isChosen) : [],
       link: referencePath && toLink(filePath, referencePath, folders),
     } as const;
+    const isTraced = template.isLineageEnabled || jsonData.isLineageEnabled || options.general.isLineageEnabled;
+    const lineage = isTraced && { isLineageEnabled: true };
     const grown = existing
       ? growApiModel(
           { target, model: existing.document.model },
@@ -125,7 +127,7 @@ export const saveApiModel = (
         )
       : createApiModel(
           // An id of its own, since it is another model than its template.
-          { target, model: replaceIdsByMap({ [template.id]: getNewGuid() }, template) },
+          { target, model: { ...replaceIdsByMap({ [template.id]: getNewGuid() }, template), ...lineage } },
           source,
         );
     const { model, notes } = await followSource({ target, model: grown, source });
