@@ -784,6 +784,26 @@ const readIn = async (dialect = '', model: Model, text: string, path = 'shop.sql
 };
 const create = (...names: readonly string[]) => names.map((name) => `CREATE TABLE ${name} (id int, n int);`).join(' ');
 
+test('the foreign key of a renamed table has the name of the database as soon as the old table is gone', async () => {
+  const describe = (table: string) =>
+    `CREATE TABLE p (id int PRIMARY KEY); CREATE TABLE ${table} (a int, CONSTRAINT fk FOREIGN KEY (a) REFERENCES p (id));`;
+  const first = await readIn('postgres', getEmptyModel(exampleTarget), describe('old'));
+  const both = await readIn('postgres', first, describe('new'));
+  const left = withoutItems({ target: exampleTarget, model: both }, [
+    [both.collections!.find(({ collectionName }) => collectionName === 'old')!.id],
+  ]);
+  const versions = [
+    both,
+    await readIn('postgres', both, describe('new')),
+    await readIn('postgres', left, describe('new')),
+  ];
+  expect(versions.map(({ relationships }) => relationships?.map(({ name }) => name))).toEqual([
+    ['fk', 'fk_1'],
+    ['fk', 'fk_1'],
+    ['fk'],
+  ]);
+});
+
 test.each([
   ['in another dialect', ['mssql', 'postgres'], create('a', 'b', 'c'), 'Shop.a Shop.b Shop.c'],
   ["in the target's dialect", ['postgres', 'mssql'], create('a', 'b', 'c'), 'Shop.a Shop.b Shop.c'],

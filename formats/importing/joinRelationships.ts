@@ -112,7 +112,10 @@ export const joinRelationships = (
   };
 };
 
-/** The name that a foreign key has got in its database, unless that says the same as before. */
+/**
+ * The name that a foreign key has got in its database, unless that says the same as before. One that was named apart from
+ * another, as after its table was renamed, is called like in the database as soon as the other one is gone.
+ */
 const takeNewName = (model: Model, { own, read }: Record<'own' | 'read', RelationshipRecord>, joining: Joining) => {
   const ownName = getObjectName(own, 'technical');
   const name = getObjectName(withoutRepeatedCode(own, read), 'technical');
@@ -126,9 +129,11 @@ const takeNewName = (model: Model, { own, read }: Record<'own' | 'read', Relatio
     (!isNamed ||
       ((joining.isWritten || digest.own.has(placeOf('name'))) &&
         !isNameOfOthers({ digest, joining }, describeName(own))));
-  if (!isNew) return undefined;
+  const isFree = () => !model.relationships?.some((each) => getObjectName(each, 'technical') === name);
+  const isNamedApart = /^_\d+$/.test(ownName.slice(name.length)) && ownName.startsWith(name);
+  if (!isNew && !(isNamedApart && isFree())) return undefined;
 
-  const isEdit = isNamed && !digest.hasSaid(describeName(own));
+  const isEdit = isNew && isNamed && !digest.hasSaid(describeName(own));
   const keyword = own.code ? 'code' : 'name';
   const edit: Edit = { names: [own.name ?? ''], itemId: own.id, keyword, before: ownName };
   // A name that a person has given for reading isn't the database's.
