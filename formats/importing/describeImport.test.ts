@@ -122,6 +122,14 @@ test('what has gone since the last reading is named with its schema, and is a nu
     'Gone: core.orders (Unique key: a, b), core.orders.id (Primary key)\nNothing else has changed.',
   );
   expect((await read(keyless.model, before + orders)).text).toContain('Nothing has changed');
+
+  // People may have taken over the comment of a database, so it stays.
+  const described = await read(model, `${before}${orders} COMMENT ON COLUMN core.orders.a IS 'Amount';`);
+  const silent = await read(described.model, before + orders);
+  expect(silent.text).toBe('Gone: core.orders.a (Description)\nNothing else has changed.');
+  expect((await read(silent.model, before + orders)).text).toContain('as was said before: 1');
+  const byHand = JSON.parse(JSON.stringify(described.model).replace('Amount', 'What is paid')) as Model;
+  expect((await read(byHand, before + orders)).text).toContain('Nothing has changed');
 });
 
 test('what a source has no more is named, and kept, unless it was replaced', async () => {

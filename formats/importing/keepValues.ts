@@ -117,7 +117,12 @@ export const keepValues = <Own extends object, Read extends object>(
   for (const [keyword, flag] of Object.entries(keysOfOptions))
     if (taken[flag] === false && !(keyword in own)) delete taken[keyword];
   if (tellsLosses(scope.joining) && !scope.isRow) {
-    scope.kept.push(...nameKeptRows(scope, { own: left, read }, at), ...nameKeptRules(scope, { own: left, read }, at));
+    const sides = { own: left, read };
+    scope.kept.push(
+      ...nameKeptRows(scope, sides, at),
+      ...nameKeptRules(scope, sides, at),
+      ...nameKeptNotes(scope, sides, at),
+    );
   }
   return { own: left as Own, read: taken as Read };
 };
@@ -136,9 +141,19 @@ const nameKeptRules = (scope: Recording, { own, read }: Sides<object, object>, a
     return { name: `${at.names.join('.')} (${getLabel(scope, own, keyword)})` };
   });
 
+/** Names the comments that the source has had, and that stay as people's words do: "orders.total (Description)". */
+const nameKeptNotes = (scope: Recording, { own, read }: Sides<object, object>, at: Place): readonly Kept[] =>
+  Object.entries(own).flatMap(([keyword, value]) => {
+    const isNote = getTextKeywords(scope.target).notes.has(keyword);
+    if (!isNote || isSilent(keyword, value) || !isSilent(keyword, getProperty(read, keyword))) return [];
+    const statement = { place: joinPlace(at.place, keyword), value: describe(scope, keyword, value) };
+    const name = `${at.names.join('.')} (${getLabel(scope, own, keyword)})`;
+    return scope.digest.isAlone(statement) ? { id: `${String(getProperty(own, 'id'))} ${keyword}`, name } : [];
+  });
+
 /** What the properties pane calls a property of an object or a field. */
 export const getLabel = ({ target }: Pick<Terms, 'target'>, owner: object, keyword: string): string => {
-  const category = 'collectionName' in owner ? 'collection' : 'field';
+  const category = 'collectionName' in owner ? 'collection' : 'viewOn' in owner ? 'view' : 'field';
   const descriptors = getConfigStructureByItemAndCategory({ target, item: owner as Field, category });
   const all = descriptors.flatMap((each) => [each, ...(each.structure ?? [])]);
   return all.find(({ fieldKeyword }) => fieldKeyword === keyword)?.fieldName ?? keyword;
