@@ -3,7 +3,7 @@ import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Model } from '../../model/model.ts';
 import { checkAllNames } from '../checks/checkAllNames.ts';
 import { convertPatternToRegularField, convertToPatternField } from '../items/convertRole.ts';
-import { type NamingConvention, readNamingOptions } from './conventions/namingOptions.ts';
+import { readNamingOptions } from './conventions/namingOptions.ts';
 import { changeName, coupleNames } from './coupledNames.ts';
 import { createNamer } from './freeNames.ts';
 import { canEntityBeCoupled } from './nameCoupling.ts';
@@ -86,7 +86,7 @@ test('an entity that stands for a definition tells its new name', () => {
 });
 
 test('a name that is typed over a derived one stays when the other name changes', () => {
-  const convention = { nameCoupling: 'businessToTechnical' } as NamingConvention;
+  const convention = readNamingOptions({ nameCoupling: 'businessToTechnical' });
   const coupled = coupleNames({ name: 'earned', code: '' }, 'name', { follower: 'code', convention });
   const typed = changeName(coupled, 'name', { fieldKeyword: 'code', value: 'DB_EARNED', convention });
   expect(changeName(typed, 'name', { fieldKeyword: 'name', value: 'income', convention })).toEqual({
