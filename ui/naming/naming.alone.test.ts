@@ -111,7 +111,7 @@ test('names that were typed are replaced only if the person agrees, and names th
     await applied;
     return [dialog!.request, getState().mainModel.collections?.[0]?.code, getState().toast.text];
   };
-  const asked = { message: expect.stringContaining('2 names that were typed, or come from a database: KNA1, old') };
+  const asked = { message: expect.stringContaining('would be replaced (2): KNA1, old') };
   expect(await apply('cancel')).toMatchObject([asked, 'KNA1', '']);
   const told = 'Naming conventions applied. Now there twice: 1 name\nCustomer orders.day';
   expect(await apply('apply')).toMatchObject([asked, 'day_orders', told]);

@@ -60,7 +60,7 @@ export const namingTexts = {
   NAMING___NONE_COUPLED: 'none in this model',
   NAMING___OPTIONS_TITLE: 'Naming convention options',
   NAMING___REPEATED: '${notice}. Now there twice: ${count} name(s)\n${names}',
-  NAMING___REPLACES: 'This replaces ${count} name(s) that were typed, or come from a database: ${names}',
+  NAMING___REPLACES: 'These names were typed, or come from a database, and would be replaced (${count}): ${names}',
   NAMING___UNCHANGED: 'No name has changed',
   NAMING___UNCHANGED_COUPLED: 'No coupled name has changed. “To entire model” names the others, too.',
 } as const;
