@@ -365,7 +365,7 @@ const addKey =
     if (list) dispatch(editProperty(edited, ownerInside(owner, descriptor.fieldKeyword!, { id }), list));
   };
 
-const showInPane = ({ target, model }: Chance, selected: SelectedItem): Owner =>
+export const showInPane = ({ target, model }: Chance, selected: SelectedItem): Owner =>
   describeShownItem({ target, model, selected, look: {}, diagramId: undefined })!.owner;
 
 const editInPane = (
@@ -378,7 +378,7 @@ const editInPane = (
 };
 
 /** Lists the properties of an item that can be edited, or those of a row in one of its groups. */
-const listProperties = ({ target, model }: Chance, { selected, values }: Owner, group?: PropertyDescriptor) => {
+export const listProperties = ({ target, model }: Chance, { selected, values }: Owner, group?: PropertyDescriptor) => {
   const selection = { target, model, ...selected };
   const shown = group
     ? prepareProperties(selection, group.structure ?? [], values, getDependencyContext(selection))

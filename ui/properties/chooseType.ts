@@ -10,7 +10,8 @@ import { replaceByAttributes, replaceByDefinition } from '../editing/fields/addR
 import { addFieldToMultiple, changeTypeOfField } from '../editing/fields/fieldType.ts';
 import type { Thunk } from '../store/store.ts';
 import { checkField } from './editProperty.ts';
-import type { Owner } from './owner.ts';
+import { getPlaceKey, type Owner } from './owner.ts';
+import { tryChoice } from './tryChoice.ts';
 
 export interface TypeChoices {
   readonly types: readonly TypeOption[];
@@ -37,8 +38,11 @@ interface TypeChoice {
 /** Gives a field another type. What only made sense with the old one is marked, or gone. */
 export const chooseType = (choice: TypeChoice): Thunk =>
   function chooseTypeAction(dispatch) {
-    dispatch(changeType(choice));
-    dispatch(checkField(choice.owner.selected));
+    const { owner, value } = choice;
+    const from = owner.values['ref'] ?? typeOf(owner.values as unknown as Field);
+    const place = getPlaceKey(owner, 'type');
+    dispatch(tryChoice({ selected: owner.selected, place, from, to: value }, changeType(choice)));
+    dispatch(checkField(owner.selected));
   };
 
 const changeType = ({ owner, value, choices, additionalId }: TypeChoice): Thunk =>

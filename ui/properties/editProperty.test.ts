@@ -96,9 +96,12 @@ test('"Additional properties" is ticked where a schema lets them pass', () => {
     return convertEntityToJsonSchema({ target: getTarget(store.getState()), model, collection });
   };
   expect([read(), getWritten()['additionalProperties']]).toEqual([true, undefined]);
-  for (const value of [false, true]) {
+  for (const [value, written] of [
+    [false, false],
+    [true, undefined],
+  ] as const) {
     set(store, orders, 'additionalProperties', value);
-    expect([read(), getWritten()['additionalProperties']]).toEqual([value, value]);
+    expect([read(), getWritten()['additionalProperties']]).toEqual([value, written]);
   }
 });
 

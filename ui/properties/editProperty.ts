@@ -4,6 +4,7 @@ import type { Id } from '../../model/ids.ts';
 import { textOrEmpty } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { PropertyErrors } from '../../model/systemData.ts';
+import { isNameKey, placeKeys } from '../../model/propertyRoles.ts';
 import { markItem } from '../../modelling/checks/markItem.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import { getIndex } from '../../modelling/entities/indexes.ts';
@@ -23,8 +24,9 @@ import { modelReplaced } from '../store/mainModel.ts';
 import { getShownDiagram } from '../store/openTabs.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
-import { getPropertyPath, isRelationshipList, type Owner } from './owner.ts';
+import { getPlaceKey, getPropertyPath, isRelationshipList, type Owner, readValue } from './owner.ts';
 import { checkValue, type PropertyQuestion } from './problems.ts';
+import { tryChoice } from './tryChoice.ts';
 
 export interface PropertyEdit {
   readonly owner: Owner;
@@ -43,17 +45,22 @@ export const changeProperty = ({ owner, descriptor, value, diagramId }: Property
     const { selected } = owner;
     const propertyPath = getPropertyPath(owner, descriptor);
     const question = { target: getTarget(getState()), model: getState().mainModel, owner, descriptor, value };
-    dispatch(
-      getChangeAction(changeAction)({
-        selected,
-        fieldKeyword,
-        value,
-        propertyPath,
-        diagramId,
-        // Only items store what is wrong with them. What is wrong in their rows is found when the rows are shown.
-        ...(propertyPath.length === 0 && selected.category !== 'field' && { error: readMarks(question) }),
-      }),
-    );
+    const change = getChangeAction(changeAction)({
+      selected,
+      fieldKeyword,
+      value,
+      propertyPath,
+      diagramId,
+      // Only items store what is wrong with them. What is wrong in their rows is found when the rows are shown.
+      ...(propertyPath.length === 0 && selected.category !== 'field' && { error: readMarks(question) }),
+    });
+    // What moves or renames an object takes nothing from it.
+    const isMove = selected.category !== 'relationship' && (placeKeys as readonly string[]).includes(fieldKeyword);
+    if (isMove || isNameKey(fieldKeyword)) dispatch(change);
+    else {
+      const place = getPlaceKey({ ...owner, path: propertyPath }, fieldKeyword);
+      dispatch(tryChoice({ selected, place, from: readValue(owner, descriptor), to: value }, change));
+    }
     if (descriptor.sideEffectActions?.onSelect?.action === 'copySelectedItemChildAttributes') {
       dispatch(copyFieldsOf(textOrEmpty(value), selected));
     }
