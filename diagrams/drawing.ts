@@ -15,6 +15,7 @@ import { drawTree } from './tree/drawTree.ts';
 export interface DrawingRequest extends DiagramSource, DiagramName {
   /** Containers that are left out with their members. `noContainer` represents all objects without a container. */
   readonly hiddenContainers?: readonly Id[];
+  readonly hiddenObjects?: ReadonlySet<Id>;
   /** Whether boxes must be measured again because other options apply, such as another kind of names. */
   readonly refitsBoxes?: boolean;
 }

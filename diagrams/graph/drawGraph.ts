@@ -9,8 +9,11 @@ import { paintGraph } from './paintGraph.ts';
 /** Draws a graph with the stored places, since nothing moves on paper. */
 export const drawGraph: Drawer = (request) => {
   const content = getDiagramContent(request, request.diagramId);
-  const hiddenContainers = [...(content.hiddenContainers ?? []), ...(request.hiddenContainers ?? [])];
-  const graph = describeGraph(request, { ...content, hiddenContainers }, request.diagramId);
+  const hidden = {
+    hiddenObjects: request.hiddenObjects,
+    hiddenContainers: [...(content.hiddenContainers ?? []), ...(request.hiddenContainers ?? [])],
+  };
+  const graph = describeGraph(request, { ...content, ...hidden }, request.diagramId);
   const nodes = graph.nodes.map((node) => ({ ...node, isPinned: false }));
   const { items, boundaries } = createGraphScene({ ...graph, nodes });
   const { find } = searchAmong(items);

@@ -78,7 +78,7 @@ export const describeGraph = (source: DiagramSource, boxes: DiagramContent, diag
   const findContainer = createContainerFinder(source.model);
   const hidden = new Set(boxes.hiddenContainers);
   const nodes = describeNodes(source, boxes, layout).filter(
-    ({ objectId }) => !hidden.has(findContainer(objectId) ?? noContainer),
+    ({ objectId }) => !boxes.hiddenObjects?.has(objectId) && !hidden.has(findContainer(objectId) ?? noContainer),
   );
   const placed = boxes.annotations.flatMap((box) => {
     const { x, y } = indexById(layout.decorativeSymbols).get(box.id) ?? {};

@@ -23,6 +23,7 @@ export function* drawErd(request: DrawingRequest): Sliced<ReturnType<Drawer>> {
   const content = getDiagramContent(showAllRows({ ...request, layout }, diagramId), diagramId);
   return yield* drawContentInSlices({
     ...content,
+    hiddenObjects: request.hiddenObjects,
     hiddenContainers: [...(content.hiddenContainers ?? []), ...(request.hiddenContainers ?? [])],
   });
 }

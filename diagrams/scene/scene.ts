@@ -49,6 +49,8 @@ export interface DiagramContent {
   /** The places of containers without members. The others enclose their members. */
   readonly containerBoxes: readonly ContainerBox[];
   readonly hiddenContainers?: readonly Id[];
+  /** Entities, views and edges that a copy for others leaves out. */
+  readonly hiddenObjects?: ReadonlySet<Id> | undefined;
   readonly relationshipStyles?: readonly DiagramViewRelationshipStyle[];
   readonly displayOptions?: DisplayOptions;
   /** The target's term for entities inside of others. Without it, there are no lines for them. */
@@ -212,7 +214,9 @@ const findChanges = (
 };
 
 function* createBoxes(content: DiagramContent, scrolls: RowScrolls): Sliced<readonly SceneBox[]> {
-  const filled = yield* mapSliced(content.boxes, createBoxFiller(content, scrolls));
+  const { boxes, hiddenObjects } = content;
+  const shown = hiddenObjects?.size ? boxes.filter(({ id }) => !hiddenObjects.has(id)) : boxes;
+  const filled = yield* mapSliced(shown, createBoxFiller(content, scrolls));
   return filled.filter((box) => box !== undefined);
 }
 

@@ -292,6 +292,25 @@ test('only what is chosen is there: a relationship goes with its child, and a li
   expect([orders.texts('td').includes('customers'), orders.find('a[href="#customers"]')]).toEqual([true, []]);
 });
 
+test('what is left out is in no diagram, in whichever it stood', async () => {
+  const only = (...ids: readonly string[]) => ({
+    selection: { objects: new Set(ids) },
+    options: { sepContDiag: true },
+  });
+  const orders = await read(only('orders'));
+  const graph = await read({ ...only('Film', 'Studio'), source: { ...films, target: networkTarget } });
+  const nothing = await read(only());
+
+  expect(new Set(orders.texts('figure:not(.tree) text'))).toEqual(
+    new Set(['sales', 'orders', 'orderId', 'buyer', 'oid', 'PK', 'FK', 'note']),
+  );
+  expect(new Set(graph.texts('figure.diagram text'))).toEqual(
+    new Set(['Film', 'Studio', 'PRODUCED', 'name', 'since', 'text']),
+  );
+  // Whoever chooses no object wants the diagrams alone.
+  expect(nothing.texts('figure.diagram text')).toContain('customers');
+});
+
 test('a model without objects has no diagram', async () => {
   const { texts } = await read({ source: { model: { ...modelOf([]), buckets: [] } } });
 

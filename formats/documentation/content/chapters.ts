@@ -107,10 +107,12 @@ const describeModel = (scope: Scope): Section => {
 };
 
 const describeDiagramViews = async (scope: Scope): Promise<readonly Section[]> => {
-  const { model, selection, say } = scope;
+  const { model, drawing, selection, say } = scope;
   const describe = async (view: DiagramView, kind: 'erd' | 'graph', key: TextKey): Promise<Section> => {
     await scope.step(view.name, 0);
-    const shown = view.entities?.flatMap((id) => findInLists<TreeItem>([model.collections, model.views], id) ?? []);
+    const shown = view.entities
+      ?.filter((id) => !drawing.hiddenObjects?.has(id))
+      .flatMap((id) => findInLists<TreeItem>([model.collections, model.views], id) ?? []);
     const pictures = drawDiagram(scope, { kind, diagramId: view.id }, view.name);
     const tabs = [{ tabName: say('DOCUMENTATION___PROPERTIES'), structure: getDiagramViewProperties(scope.target) }];
     const properties = withoutNumbers(describeTabs(scope, { item: view, path: [view.id], tabs }));

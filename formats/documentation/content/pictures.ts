@@ -27,7 +27,7 @@ export const applicationLogo = `data:image/svg+xml;base64,${btoa(
 
 export const drawDiagram = (scope: Scope, wanted: Partial<DrawingRequest>, title: string): readonly Picture[] => {
   const isOnPaper = scope.format === 'pdf';
-  const request = { ...getSource(scope), ...wanted, ...(isOnPaper && { paper }) };
+  const request = { ...scope.drawing, ...wanted, ...(isOnPaper && { paper }) };
   const whole = drawSvg(request);
   const isTooLarge = isOnPaper && whole.length > mostOnPaper;
   const svg = isTooLarge ? drawSvg({ ...request, detailZoom: zoomWithNames }) : whole;
@@ -42,9 +42,6 @@ const mostOnPaper = 4_000_000;
 
 /** Of its boxes, a diagram shows only the names then. */
 const zoomWithNames = 0.2;
-
-const getSource = ({ source, options }: Scope): DiagramSource =>
-  options.includeSymbols ? source : { ...source, model: { ...source.model, decorativeSymbols: [] } };
 
 /** The model's diagram with one container alone. */
 export const drawContainer = (scope: Scope, containerId: Id, title: string): readonly Picture[] => {
@@ -91,11 +88,17 @@ const getContentWithoutLayout = memoize((source: DiagramSource) =>
   getDiagramContent({ ...source, layout: emptyLayout }),
 );
 
-/** Draws the two entities side by side, with only the joined fields. An edge with a box is placed between them. */
-export const drawRelationship = ({ source, model, nameOf }: Scope, line: RelationshipRecord): readonly Picture[] => {
+/**
+ * Draws the two entities side by side, with only the joined fields, unless one of them was left out. An edge with a box
+ * is placed between them.
+ */
+export const drawRelationship = (
+  { source, model, drawing, nameOf }: Scope,
+  line: RelationshipRecord,
+): readonly Picture[] => {
   const ids = [...new Set([line.parentCollection, line.childCollection])];
   const entities = ids.flatMap((id = '') => indexById(model.collections).get(id) ?? []);
-  if (entities.length < ids.length) return [];
+  if (entities.length < ids.length || entities.some(({ id }) => drawing.hiddenObjects?.has(id))) return [];
 
   const joined = new Set([line.parentField, line.childField].flatMap(getFieldPaths).flat());
   const onlyJoined = <Item extends TreeItem>(item: Item): Item => ({

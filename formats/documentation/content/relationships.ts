@@ -61,8 +61,9 @@ const describeRelationship = async (scope: Scope, line: RelationshipRecord, labe
   );
   const rows = options.properties === 'NONE' ? [] : getPropertyRows(getHolder(scope, line, [line.id]), descriptors);
 
+  const sketch = drawRelationship(scope, line);
   const parts: readonly Section[] = [
-    { rank: 'part', title: say('DOCUMENTATION___DIAGRRAM'), blocks: drawRelationship(scope, line) },
+    ...(sketch.length > 0 ? [{ rank: 'part', title: say('DOCUMENTATION___DIAGRRAM'), blocks: sketch } as const] : []),
     { rank: 'part', title: say('DOCUMENTATION___PROPERTIES'), blocks: toTable(scope, rows) },
     ...(indexById(model.graphConnections).has(line.id) ? describeStructure(scope, [line.id], title) : []),
     ...getListings(scope, line.id),

@@ -1,9 +1,11 @@
 import type { TargetConfigs } from '../../../config/target.ts';
 import { findText, type TextKey } from '../../../config/texts/getText.ts';
+import type { DrawingRequest } from '../../../diagrams/drawing.ts';
 import { findRootBranch, type Branch } from '../../../diagrams/tree/branches.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import type { View } from '../../../model/view.ts';
@@ -24,6 +26,8 @@ export interface Chosen {
 export interface Scope extends DocumentationRequest, Chosen {
   readonly target: TargetConfigs;
   readonly model: Model;
+  /** For diagrams, which show nothing that was left out. */
+  readonly drawing: DrawingRequest;
   readonly say: (key: TextKey) => string;
   readonly nameOf: (item: TreeItem) => string;
   readonly hasOwnTree: (branch: Branch) => boolean;
@@ -42,6 +46,7 @@ export const createScope = (request: DocumentationRequest): Scope => {
     ...chosen,
     target,
     model,
+    drawing: getDrawing(request, chosen),
     say: (key) => findText(target, key) ?? '',
     nameOf: (item) => getObjectName(item, options.namingConvention.displayName),
     hasOwnTree: decideOnFieldTrees(request, chosen),
@@ -56,7 +61,7 @@ export const getChosen = ({ source, selection }: Pick<DocumentationRequest, 'sou
   const views = options.general.hideModelViews ? [] : (model.views ?? []).filter(({ id }) => objects.has(id));
   // A relationship belongs to its child, like a foreign key.
   const lines = (model.relationships ?? []).filter(
-    ({ childCollection: child }) => entities.length === 0 || !child || objects.has(child),
+    ({ childCollection: child }) => !hasObjects({ entities, views }) || !child || objects.has(child),
   );
   const isEdge = ({ level }: RelationshipRecord) => checkHasTwoTypesOfRelationships(target) && level === 'entity';
 
@@ -65,6 +70,30 @@ export const getChosen = ({ source, selection }: Pick<DocumentationRequest, 'sou
     views,
     relationships: selection.relationships ? lines.filter((line) => !isEdge(line)) : [],
     edges: selection.graphRelationships ? lines.filter(isEdge) : [],
+  };
+};
+
+/** Without any object, diagrams and relationships are all that a person wants, and show the whole model. */
+const hasObjects = ({ entities, views }: Pick<Chosen, 'entities' | 'views'>): boolean =>
+  entities.length + views.length > 0;
+
+const getDrawing = ({ source, selection, options }: DocumentationRequest, chosen: Chosen): DrawingRequest => {
+  const { buckets = [], collections = [], views = [], graphConnections = [], relationships } = source.model;
+  const drawing = options.includeSymbols ? source : { ...source, model: { ...source.model, decorativeSymbols: [] } };
+  if (!hasObjects(chosen)) return drawing;
+
+  const objects = [...chosen.entities, ...chosen.views];
+  const containers = new Set(objects.map(({ bucketId }) => bucketId));
+  const shown = indexById(objects);
+  const hidden = new Set([...collections, ...views].map(({ id }) => id).filter((id) => !shown.has(id)));
+  for (const { id } of graphConnections) {
+    const { parentCollection = '', childCollection = '' } = indexById(relationships).get(id) ?? {};
+    if (hidden.has(parentCollection) || hidden.has(childCollection)) hidden.add(id);
+  }
+  return {
+    ...drawing,
+    hiddenObjects: hidden,
+    hiddenContainers: buckets.map(({ id }) => id).filter((id) => !selection.objects.has(id) && !containers.has(id)),
   };
 };
 
