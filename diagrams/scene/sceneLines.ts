@@ -1,4 +1,5 @@
 import type { Sliced } from '../../common/breathe.ts';
+import { isEqual } from '../../common/records.ts';
 import type { Id } from '../../model/ids.ts';
 import type { ItemIndex } from '../../model/indexById.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
@@ -49,18 +50,21 @@ export function* getSceneLines(request: LinesRequest): Sliced<readonly SceneLine
   const sharing: { readonly draft: Draft; readonly place: number; readonly kept: SceneLine | undefined }[] = [];
   for (const relationship of relationships) {
     const style = getLineStyle(relationship, styles);
-    const kept = findKept(relationship, style);
-    if (kept && isHeldByRows(kept)) {
-      lines.push(kept);
+    const former = findKept(relationship, style);
+    if (former && !former.hasChangedBox && isHeldByRows(former.line)) {
+      lines.push(former.line);
       continue;
     }
     const start = boxes.get(relationship.parentCollection ?? '');
     const end = boxes.get(relationship.childCollection ?? '');
     if (!start || !end) continue;
 
+    // A box may have got another name or other rows, and its line ends where it did.
+    const draftBefore = drafts.get(relationship);
     const draft = getDraft({ relationship, start, end, style });
+    const kept = draft === draftBefore ? former?.line : undefined;
     if (!isHeldByRows(draft.line)) sharing.push({ draft, place: lines.length, kept });
-    lines.push(isHeldByRows(draft.line) ? getLine(draft, noUsage, request) : draft.line);
+    lines.push(isHeldByRows(draft.line) ? getLine(draft, noUsage, request, kept) : draft.line);
     yield;
   }
   // Lines of rows have fixed places. Only the others are distributed over the sides of their boxes.
@@ -72,13 +76,16 @@ export function* getSceneLines(request: LinesRequest): Sliced<readonly SceneLine
   return lines;
 }
 
-/**
- * Creates a function that returns the previous line of a relationship, if neither its ends nor the boxes around it have
- * changed.
- */
+interface FormerLine {
+  readonly line: SceneLine;
+  /** One of its boxes is another record now. */
+  readonly hasChangedBox: boolean;
+}
+
+/** Creates a function that returns the previous line of a relationship, if nothing has changed around it. */
 const createKeptFinder = (
   before: LinesRequest['before'],
-): ((relationship: RelationshipRecord, style: LineStyle) => SceneLine | undefined) => {
+): ((relationship: RelationshipRecord, style: LineStyle) => FormerLine | undefined) => {
   if (!before) return () => undefined;
   const { lines, changedBoxes, changedAreas } = before;
   const known = new Map(lines.map((line) => [line.relationship, line]));
@@ -95,8 +102,8 @@ const createKeptFinder = (
 
   return (relationship, style) => {
     const line = known.get(relationship);
-    const isSame = line?.style === style && !changedBoxes.has(line.start.id) && !changedBoxes.has(line.end.id);
-    return isSame && !isNearChange(line) ? line : undefined;
+    if (line?.style !== style || isNearChange(line)) return undefined;
+    return { line, hasChangedBox: changedBoxes.has(line.start.id) || changedBoxes.has(line.end.id) };
   };
 };
 
@@ -111,7 +118,7 @@ interface DraftRequest {
 
 /** A line whose sides are known, but not its places there. */
 interface Draft {
-  readonly request: DraftRequest;
+  request: DraftRequest;
   readonly line: SceneLine;
   /** The line with its direct route, and with its last route around boxes. */
   routed?: SceneLine;
@@ -157,11 +164,22 @@ const getDraft = (request: DraftRequest): Draft => {
   // A command may have moved a box away from its line, whose end would then touch nothing.
   const isLost = line.isHandShaped && !(isAtBox(shaped.path[0], start) && isAtBox(shaped.path.at(-1), end));
   const ends = { start: { ...from, side: sides[0] }, end: { ...to, side: sides[1] } };
-  const draft: Draft = { request, line: isLost ? { ...line, ...ends, path: [], isHandShaped: false } : shaped };
+  const drawn = isLost ? { ...line, ...ends, path: [], isHandShaped: false } : shaped;
+  if (known?.request.style === style && isSameDraft(known.line, drawn)) {
+    known.request = request;
+    return known;
+  }
+  const draft: Draft = { request, line: drawn };
   drafts.set(relationship, draft);
 
   return draft;
 };
+
+const isSameDraft = (one: SceneLine, other: SceneLine): boolean =>
+  one.lineType === other.lineType &&
+  isEqual(one.start, other.start) &&
+  isEqual(one.end, other.end) &&
+  hasSamePoints(one.path, other.path);
 
 /**
  * Adapts the ends of a line to boxes that are too low for it now. Each end is changed separately, and the rest stays
