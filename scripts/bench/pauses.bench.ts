@@ -40,6 +40,23 @@ const openOnce = memoizeFew(async (create: () => Document): Promise<Page> => {
 
 const createTables = (): Document => createLargeModel(3000);
 
+/** The same, and a thousand of them refer to one. */
+const createHub = (): Document => {
+  const { model, layout } = createLargeModel(5000);
+  const { collections = [], relationships = [] } = model;
+  const [hub] = collections.slice(2500);
+  const lines = collections.slice(0, 1000).map((child, index) => ({
+    ...relationships[0]!,
+    id: `to hub ${index}`,
+    name: `to hub ${index}`,
+    parentCollection: hub!.id,
+    parentField: [[hub!.id, hub!.properties![0]!.id]],
+    childCollection: child.id,
+    childField: [[child.id, child.properties![3]!.id]],
+  }));
+  return { model: { ...model, relationships: [...relationships, ...lines] }, layout };
+};
+
 /** 3,000 tables that refer to each other by names alone. */
 const createKeyless = (): Document => {
   const createFields = (index: number) =>
@@ -160,6 +177,33 @@ export const measures: readonly Measure[] = [
     operations.runCommand(store, 'copy');
     operations.runCommand(store, 'paste');
   }),
+  measure(
+    '5,000 tables, and 1,000 refer to one: delete one of these',
+    () => {
+      const { store, operations } = globalThis.measuring!;
+      store.dispatch(operations.removeObjects([store.getState().mainModel.collections?.[400]?.id ?? '']));
+    },
+    createHub,
+  ),
+  measure(
+    '  duplicate it',
+    () => {
+      const { store, operations } = globalThis.measuring!;
+      const id = store.getState().mainModel.collections?.[400]?.id ?? '';
+      store.dispatch(operations.setSelectedObjects({ selectedObjects: [{ category: 'collection', path: [id] }] }));
+      operations.runCommand(store, 'duplicate');
+    },
+    createHub,
+  ),
+  measure(
+    '  add a column to the one',
+    () => {
+      const { store, operations } = globalThis.measuring!;
+      const id = store.getState().mainModel.collections?.[2500]?.id ?? '';
+      store.dispatch(operations.addField({ path: [id] }));
+    },
+    createHub,
+  ),
   measure('  infer their keys', inferKeys, createKeyless, 1),
   measure(
     '14,000 references to definitions: replace 2,000 matches',
