@@ -27,7 +27,7 @@ export const findFormerState = ({
 }: FileVersion): Thunk<Promise<CommonVersion | undefined>> =>
   async function findFormerStateAction(_dispatch, getState) {
     const { history, openFile } = getState();
-    const { saved, changedAt: savedAt = 0 } = openFile;
+    const { saved, beforeMerge, changedAt: savedAt = 0 } = openFile;
     const target = getTarget(getState());
     if (!saved || saved.model.appTarget !== file.model.appTarget) return undefined;
 
@@ -38,7 +38,7 @@ export const findFormerState = ({
       const dispute = (rows: readonly ComparedRow[]) => (isOlder ? differences : rows).map(({ item }) => item.id);
       const pick = createPicker(differences);
       const current = pick(right);
-      const documents = [...listFormerDocuments(history)];
+      const documents = [...listFormerDocuments(history), ...(beforeMerge ? [beforeMerge] : [])];
       const unsavedCount = documents.findIndex(({ model }) => model === right.model) + 1;
       let closest = isOlder ? { ...file, disputed: dispute(differences) } : undefined;
       let most = 0;

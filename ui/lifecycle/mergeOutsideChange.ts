@@ -77,14 +77,14 @@ interface MergedVersion {
 /** Puts what was made of both versions into the window. */
 export const showMerged = ({ merged, document, lost, name, file }: MergedVersion): Thunk =>
   function mergeOthersChangesAction(dispatch, getState) {
-    const { isAutoSaveSuspended = false } = getState().openFile;
+    const { isAutoSaveSuspended = false, saved: base, beforeMerge = base } = getState().openFile;
     dispatch(modelReplaced({ model: merged.model }));
     dispatch(layoutChanged({ layout: merged.layout }));
     dispatch(selectionReset());
     // An undo to before the merge, and a save after that, would take away what somebody else has done.
     dispatch(historyDropped());
     const isAlike = dispatch(areSavedAlike({ document: merged }, { document }));
-    dispatch(documentSaved({ ...file, saved: isAlike ? merged : document }));
+    dispatch(documentSaved({ ...file, saved: isAlike ? merged : document, beforeMerge }));
     // Nobody has saved yet.
     dispatch(autoSaveSuspended(isAutoSaveSuspended));
     void dispatch(showLostItems({ lost, file: name }));

@@ -26,6 +26,8 @@ export interface OpenFileState {
   readonly fileId?: Id | undefined;
   /** What the file holds; absent where nothing holds it, as after an import. */
   readonly saved?: Document | undefined;
+  /** What the file held before the first merge here. No undo leads back there, but an older copy of the file may. */
+  readonly beforeMerge?: Document | undefined;
   /** Another program has removed the file, or its disk is gone: only this window has the model. */
   readonly isFileLost?: boolean;
   /** The person knows that, and that saving writes the file anew. */
@@ -43,7 +45,7 @@ export interface OpenFileState {
   readonly isAutoSaveSuspended?: boolean;
 }
 
-export type SavedFile = Pick<OpenFileState, 'path' | 'changedAt' | 'source' | 'fileId' | 'saved'>;
+export type SavedFile = Pick<OpenFileState, 'path' | 'changedAt' | 'source' | 'fileId' | 'saved' | 'beforeMerge'>;
 
 declare module './state.ts' {
   interface WindowState {

@@ -391,6 +391,22 @@ test('a change that came before the first backup can be merged, too', async () =
   expect(store.getState().layout.expandCollections).toEqual([]);
 });
 
+/** Saves, and merges what the file has got since. Without `asked`, there is no question about what nobody has decided. */
+const saveWithMerge = async (asked?: RegExp): Promise<void> => {
+  const saved = store.dispatch(saveProject());
+  await answer('merge');
+  await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('comparisonDialog');
+  const decided = store.dispatch(saveDecisions);
+  if (asked) {
+    await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('messageBox');
+    expect(store.getState().dialogs.at(-1)?.request).toMatchObject({ message: expect.stringMatching(asked) });
+    store.getState().dialogs.at(-1)?.answer('take');
+  }
+  expect(await decided).toBe(true);
+  await answer();
+  expect(await saved).toBe(true);
+};
+
 test.each([
   ['a restored copy', (text: string) => text],
   ['another window’s “Save as”', (text: string) => text.replaceAll(id, '99999999-2222-4333-8444-555555555555')],
@@ -405,22 +421,14 @@ test.each([
   writeFileSync(path, restore(former));
   rename('Edited since');
 
-  const saved = store.dispatch(saveProject());
-  await answer('merge');
-  await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('comparisonDialog');
-  const decided = store.dispatch(saveDecisions);
-  await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('messageBox');
-  expect(store.getState().dialogs.at(-1)?.request).toMatchObject({ message: expect.stringMatching(/New Collection$/) });
-  store.getState().dialogs.at(-1)?.answer('take');
-  expect(await decided).toBe(true);
-  await answer();
-  expect([await saved, nameIn(path)]).toEqual([true, 'Edited since']);
+  await saveWithMerge(/New Collection$/);
+  expect(nameIn(path)).toBe('Edited since');
   expect(readFileSync(path, 'utf8')).toContain('New Collection');
 });
 
 test.each([
-  ['has an earlier description', 'First', (path: string) => utimesSync(path, new Date(), new Date()), 'orders'],
-  ['was written before the model was opened', 'Opened', (path: string) => utimesSync(path, 1000, 1000), 'orders'],
+  ['has an earlier description', 'First', (path: string) => utimesSync(path, new Date(), new Date()), /orders/],
+  ['was written before the model was opened', 'Opened', (path: string) => utimesSync(path, 1000, 1000), /orders/],
   ['continues what was saved last', 'Second', (path: string) => utimesSync(path, new Date(), new Date()), undefined],
 ])('an older copy in which somebody has worked: %s', async (_, copied, touch, asked) => {
   const path = pathOf('models/shop.json');
@@ -440,20 +448,32 @@ test.each([
   touch(path);
   rename('Edited since');
 
-  const saved = store.dispatch(saveProject());
-  await answer('merge');
-  await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('comparisonDialog');
-  const decided = store.dispatch(saveDecisions);
-  if (asked) {
-    await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('messageBox');
-    expect(store.getState().dialogs.at(-1)?.request).toMatchObject({ message: expect.stringContaining(asked) });
-    store.getState().dialogs.at(-1)?.answer('take');
-  }
-  expect(await decided).toBe(true);
-  await answer();
-  expect([await saved, nameIn(path)]).toEqual([true, 'Edited since']);
+  await saveWithMerge(asked);
+  expect(nameIn(path)).toBe('Edited since');
   expect(readFileSync(path, 'utf8')).toContain('"description": "Second"');
   expect(readFileSync(path, 'utf8')).toContain('A colleague');
+});
+
+test('a copy from before a merge takes back nothing unasked; what a colleague goes on with does', async () => {
+  const path = pathOf('models/shop.json');
+  const change = (from: string, to: string) => {
+    const before = readFileSync(path, 'utf8');
+    writeFileSync(path, before.replace(`Name": "${from}"`, `Name": "${to}"`));
+    return before;
+  };
+  store.dispatch(showDocument({ document: shop }));
+  await saveAs('shop');
+  rename('Mine');
+  const older = change('orders', 'theirs');
+  await saveWithMerge();
+
+  rename('Edited since');
+  change('theirs', 'theirs later');
+  await saveWithMerge();
+  writeFileSync(path, older);
+  rename('Edited again');
+  await saveWithMerge(/theirs later/);
+  expect([nameIn(path), readFileSync(path, 'utf8')]).toEqual(['Edited again', expect.stringContaining('theirs later')]);
 });
 
 test('without a common version, a colleague’s value is never taken unasked', async () => {
