@@ -33,9 +33,9 @@ const hideValue = (text: string, scramble: Scramble): string =>
 
 const keptInValues: ReadonlySet<string> = new Set(['2000', '01', '00']);
 
-/** Small numbers say little, and a type with another length might be none. */
+/** Small numbers say little, and may be a format of dates, up to 131. A type with another length might be none. */
 const isSize = (digits: string, before: string): boolean =>
-  digits.length < 3 ||
+  Number(digits) <= 131 ||
   /(?:char|character|varying|text|string|binary|raw|bit|decimal|numeric|number)\s*\(\s*$/i.test(before.slice(-40));
 
 /** Whether the word, in small letters, has a meaning in some database. */

@@ -87,8 +87,9 @@ test('nobody finds a name or an id of the model in the copy, whose script says t
     CREATE TABLE bank.holder (iban varchar(34) PRIMARY KEY, salary decimal(38,2) CHECK (salary > 0), [date] date,
       made_on date DEFAULT CURRENT_TIMESTAMP, fraud_score AS (salary * 2));
     CREATE TABLE bank.loan (holder_iban varchar(34) REFERENCES bank.holder, status char(1) DEFAULT 'N');
-    CREATE VIEW bank.risky AS SELECT h.[date], CAST(h.made_on AS date) AS begun FROM bank.holder h
-      JOIN bank.loan l ON h.iban = l.holder_iban WHERE l.status = 'bad' AND h.[date] > '1999-12-31';`);
+    CREATE VIEW bank.risky AS SELECT h.[date], CONVERT(char(8), h.made_on, 112) AS day,
+      CAST(h.made_on AS date) AS begun FROM bank.holder h JOIN bank.loan l ON h.iban = l.holder_iban
+      WHERE l.status = 'bad' AND h.[date] > '1999-12-31';`);
   const [holder, loan] = read.collections!;
   const former = crypto.randomUUID();
   const noted: Model = {
@@ -116,8 +117,9 @@ test('nobody finds a name or an id of the model in the copy, whose script says t
   expect(script).toMatch(/DATE DEFAULT CURRENT_TIMESTAMP,\s+\[\w+\] AS \((\w+) \* 2\),\s+CHECK \(\1 > 0\)/);
   expect(script).toMatch(
     new RegExp(
-      String.raw`AS SELECT (\w+)\.(\[\w+\]).*, CAST\(\1\.\w+ AS date\) AS \w+ FROM \w+\.\w+ \1\s+JOIN \w+\.\w+ (\w+) ` +
-        String.raw`ON \1\.(\w+) = \3\.\w+_\4 WHERE \3\.\w+ = '\w+' AND \1\.\2 > '2000-01-01'`,
+      String.raw`AS SELECT (\w+)\.(\[\w+\]).*, 112\) AS \w+,\s+CAST\(\1\.\w+ AS date\) AS \w+ ` +
+        String.raw`FROM \w+\.\w+ \1 JOIN \w+\.\w+ (\w+) ON \1\.(\w+) = \3\.\w+_\4\s+` +
+        String.raw`WHERE \3\.\w+ = '\w+' AND \1\.\2 > '2000-01-01'`,
     ),
   );
 });
