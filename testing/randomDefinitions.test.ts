@@ -7,16 +7,18 @@ import { emptyLayout } from '../model/layout.ts';
 import type { Model } from '../model/model.ts';
 import { changeItemAt } from '../modelling/edits/changeItemAt.ts';
 import { replaceReferenceByAttributes } from '../modelling/edits/referenceUse.ts';
+import { pick as pickKeys } from '../model/objects.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
 import { getItemByPath, isReference } from '../modelling/navigation.ts';
 import { getShownDefinition } from '../modelling/references/chains.ts';
 import { replaceByDefinition } from '../ui/editing/fields/addReferences.ts';
 import { convertToDefinition } from '../ui/editing/fields/convertToDefinition.ts';
+import { changeFieldBusinessName } from '../ui/editing/fields/fieldNames.ts';
 import type { WindowServices } from '../ui/store/services.ts';
 import { createWindowStore } from '../ui/store/store.ts';
 import { createPicker, listSeeds } from './edits/chance.ts';
 import { targetsOfRandomModels as targets } from './edits/createRandomModel.ts';
-import { mergeOrder } from './mergeFile.ts';
+import { mergeOrder, readOrder } from './mergeFile.ts';
 import { outlineParts } from './outlineParts.ts';
 
 type Pick = ReturnType<typeof createPicker>;
@@ -106,33 +108,53 @@ const writePlaces = (limits: ReadonlyMap<string, number>): Schema => {
   return { $schema: 'http://json-schema.org/draft-07/schema#', ...write('') };
 };
 
+/** A person makes a definition of what stands in one place, and uses it in others. */
+const shareDefinitions = (pick: Pick, read: Model) => {
+  const preloadedState = { targets, mainModel: read, layout: emptyLayout };
+  const { dispatch, getState } = createWindowStore({ services: {} as WindowServices, preloadedState });
+  const show = (field: TreeItem): TreeItem => getShownDefinition(getState().mainModel, field);
+  const find = (path: string): IdPath => {
+    let [item] = getState().mainModel.collections as [TreeItem];
+    const ids = [item.id];
+    for (const name of path.split('.')) {
+      if (isReference(item)) ids.push((item = show(item)).id);
+      ids.push((item = item.properties!.find((each) => each.name === name)!).id);
+    }
+    return ids;
+  };
+  for (const _ of pick([[1], [1, 2]])) {
+    const depth = pick([0, 1, 2]);
+    const [first, ...others] = places.filter((path) => path.split('.').length === depth + 1) as [string];
+    const { mainModel } = getState();
+    if ([first, ...others].some((path) => isReference(getItemByPath(mainModel, find(path))))) continue;
+    dispatch(convertToDefinition({ path: find(first) }));
+    const { refIdPath = [] } = getItemByPath(getState().mainModel, find(first))!;
+    for (const path of pick([others, others.slice(1)]))
+      dispatch(replaceByDefinition({ path: find(path), refIdPath, refType: 'model' }));
+  }
+  return { dispatch, getState, find };
+};
+
+test('fields that people rename in a definition are no others where they have used it since', async () => {
+  for (const seed of listSeeds(60)) {
+    const pick = createPicker(seed);
+    const schema = writePlaces(new Map());
+    const { dispatch, getState, find } = shareDefinitions(pick, await mergeOrder(jsonTarget, empty, schema));
+    dispatch(changeFieldBusinessName({ path: find(pick([...places, ...leaves])), value: 'ours' }));
+    const { mainModel } = getState();
+    const { model, returnedNames } = await readOrder(jsonTarget, mainModel, schema);
+    expect(returnedNames, String(seed)).toEqual([]);
+    expect(pickKeys(model, ['collections', 'definitions']), String(seed)).toEqual(
+      pickKeys(mainModel, ['collections', 'definitions']),
+    );
+  }
+});
+
 test('what a schema says anew of one use of a definition, it says of no other', async () => {
   for (const seed of listSeeds(60)) {
     const pick = createPicker(seed);
     const read = await mergeOrder(jsonTarget, empty, writePlaces(new Map()));
-    const preloadedState = { targets, mainModel: read, layout: emptyLayout };
-    const { dispatch, getState } = createWindowStore({ services: {} as WindowServices, preloadedState });
-    const show = (field: TreeItem): TreeItem => getShownDefinition(getState().mainModel, field);
-    const find = (path: string): IdPath => {
-      let [item] = getState().mainModel.collections as [TreeItem];
-      const ids = [item.id];
-      for (const name of path.split('.')) {
-        if (isReference(item)) ids.push((item = show(item)).id);
-        ids.push((item = item.properties!.find((each) => each.name === name)!).id);
-      }
-      return ids;
-    };
-    // A person makes a definition of what stands in one place, and uses it in others.
-    for (const _ of pick([[1], [1, 2]])) {
-      const depth = pick([0, 1, 2]);
-      const [first, ...others] = places.filter((path) => path.split('.').length === depth + 1) as [string];
-      const { mainModel } = getState();
-      if ([first, ...others].some((path) => isReference(getItemByPath(mainModel, find(path))))) continue;
-      dispatch(convertToDefinition({ path: find(first) }));
-      const { refIdPath = [] } = getItemByPath(getState().mainModel, find(first))!;
-      for (const path of pick([others, others.slice(1)]))
-        dispatch(replaceByDefinition({ path: find(path), refIdPath, refType: 'model' }));
-    }
+    const { getState } = shareDefinitions(pick, read);
     const limits = new Map([1, 2, 3].map((length) => [pick(leaves), length]));
     const { mainModel } = getState();
     const next = await mergeOrder(jsonTarget, mainModel, writePlaces(limits));

@@ -165,7 +165,8 @@ const takeOutBelow = (scope: Scope, { own: match, read }: Sides<Field, Field>, a
   const { id, name } = read;
   // The source may have the content of one of the object's definitions in place.
   const shown = getShownDefinition(scope.model, match) as Field;
-  const own = !isReference(read) && indexById(scope.definitions).has(shown.id) ? shown : match;
+  const isShared = !isReference(read) && indexById(scope.definitions).has(shown.id) && isMadeOf(scope, shown, read);
+  const own = isShared ? shown : match;
   // The content of one that has got another type is the model's own.
   const isSameType = listTypes(own).some((type) => listTypes(read).includes(type));
   const isOther =
@@ -174,6 +175,12 @@ const takeOutBelow = (scope: Scope, { own: match, read }: Sides<Field, Field>, a
   if (isReference(own) || !own.properties || isOther) return read;
   const names = name ? [...at.names, name] : at.names;
   return takeOut(scope, { own, read }, { names, holder: name ? own : at.holder, path: [...at.path, id] });
+};
+
+/** Whether people have made the definition of this document, and not of another one for which it is used, too. */
+const isMadeOf = ({ origins }: Scope, definition: Field, read: Field): boolean => {
+  const fields = indexFields(definition);
+  return [...indexFields(read).keys()].some((id) => fields.has(origins.get(id)?.id ?? ''));
 };
 
 /** The definitions of the model that have fields of a read object: people have shared what was its own. */

@@ -3,7 +3,7 @@ import { memoize } from '../../common/memoize.ts';
 import { shortenList } from '../../common/shortenList.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { without } from '../../model/lists.ts';
@@ -330,9 +330,7 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
   const [onlyPattern, ...others] = patterns;
   const taken = new Set(partners.values());
   const free = without(properties, (field) => taken.has(field));
-  // Definitions of the model have notes of their own.
   const owner = findOwner(scope, holder.changes, holder.item.id) ?? scope.own;
-  const findOrigin = createFieldFinder(scope.digestOf(owner), free);
   const above = listPlaces(owner).get(holder.item.id);
   for (const field of left) {
     const { id, isPatternField, name, sampleName } = field;
@@ -349,10 +347,39 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
     const own =
       pattern ??
       properties.find(isLifted) ??
-      (name && !isPatternField ? findOrigin(`${above}/${getPlaceKey(field)}`) : undefined);
+      (name && !isPatternField
+        ? findOrigin(scope, free, { owner, place: `${above}/${getPlaceKey(field)}` })
+        : undefined);
     if (own) partners.set(id, own);
   }
   return { place: holder, partners };
+};
+
+/**
+ * Definitions of the model have notes of their own. If people have made one of a document, what that is in has these, and
+ * all other uses are read in the same words.
+ */
+const findOrigin = (
+  { search: { model }, digestOf }: Scope,
+  fields: readonly Field[],
+  noted: { readonly owner: TreeItem; readonly place: string },
+): Field | undefined => {
+  const passed = new Set<Id>();
+  const findIn = (owner: TreeItem | undefined, place: string): Field | undefined => {
+    if (!owner || passed.has(owner.id)) return undefined;
+    passed.add(owner.id);
+    const own = createFieldFinder(digestOf(owner), fields)(place);
+    if (own) return own;
+    for (const path of (owner as Partial<Definition>).definitionRefs ?? []) {
+      const [userId = '', , definitionId = ''] = path;
+      const user =
+        indexById(model.collections).get(userId) ?? indexById(model.definitions?.properties).get(definitionId);
+      const found = user && findIn(user, listPlaces(user).get(path.at(-1) ?? '') + place);
+      if (found) return found;
+    }
+    return undefined;
+  };
+  return fields.length > 0 ? findIn(noted.owner, noted.place) : undefined;
 };
 
 /** The choices and conditions of a document. */
