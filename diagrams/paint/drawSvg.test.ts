@@ -88,15 +88,6 @@ test.each([
   expect(drawSvg({ ...shop, model: { ...shop.model, decorativeSymbols } })).toContain(shown);
 });
 
-test('on paper that is too small for all details, the tables with most lines have large names, too', () => {
-  const relationships = ['one', 'two', 'three'].map((id) => ({ ...shop.model.relationships![0]!, id }));
-  const countNames = (side: number) =>
-    getTexts(
-      drawSvg({ ...shop, model: { ...shop.model, relationships }, paper: { width: side, height: side } }),
-    ).filter((text) => text === 'customers').length;
-  expect([2000, 250].map(countNames)).toEqual([1, 2]);
-});
-
 test('a reference to a rectangle of a polyglot model is drawn as that one, and says so', () => {
   const properties = [{ id: 'area', type: 'rectangle', name: 'Billing' }];
   const decorativeSymbols = [{ id: 'note', type: 'reference', name: '', refType: 'vodaravo', ref: 'area' }] as const;

@@ -5,7 +5,7 @@ import { themes, withGround } from './theme.ts';
 import { writeSvg, type SvgLook } from './writeSvg.ts';
 
 interface SvgRequest extends DrawingRequest, Partial<SvgLook> {
-  /** The room on paper, where nobody can enlarge the picture: its main names are readable there. */
+  /** The room on paper: names of containers can be read there without a magnifier. */
   readonly paper?: Size;
 }
 

@@ -51,21 +51,8 @@ export const paintFarBoxes = (picture: Picture, { boxes, showsBars, lines }: Far
   }
   if (showsBars) for (const place of places) paintBars(picture, place);
   paintNames(picture, places);
-  paintLandmarks(picture, findLandmarks(picture, places, lines));
-};
-
-/** The names by which people find their way, in the headers of boxes that are painted with all details, and above. */
-export const paintMainNames = (picture: Picture, boxes: readonly SceneBox[], lines: FarRequest['lines']): void => {
-  const { pen, view, pixelRatio } = picture;
-  const scale = view.zoom * pixelRatio;
-  switchToScreenPixels(picture);
-  pen.font = getFont(pixelRatio);
-  const places = boxes.map((box) => ({
-    box,
-    left: Math.round(box.x * scale - view.x * pixelRatio),
-    top: Math.round((box.y + headerHeight) * scale - (view.y + landmarkHeight) * pixelRatio),
-  }));
-  paintLandmarks(picture, findLandmarks(picture, places, lines));
+  // Paper is read at every size: there, such a name would cover what somebody zooms in on.
+  if (picture.readingZoom === undefined) paintLandmarks(picture, findLandmarks(picture, places, lines));
 };
 
 interface Place {

@@ -7,7 +7,7 @@ import { readableZoom } from '../scene/hitTest.ts';
 import { getColorText } from '../scene/sceneBoxes.ts';
 import { paintIcon } from './icons.ts';
 import { paintBox } from './paintBox.ts';
-import { paintFarBoxes, paintMainNames } from './paintFar.ts';
+import { paintFarBoxes } from './paintFar.ts';
 import { paintLines, paintSelectedNames } from './paintLines.ts';
 import { paintScrolled } from './paintScrolled.ts';
 import { getReadableScale, paintStyled, paintText, smallestText } from './paintText.ts';
@@ -62,10 +62,6 @@ export const paintItems = (picture: Picture, items: readonly SceneItem[], settin
       const note = hidden > 0 ? settings.describeHiddenRows?.(hidden) : undefined;
       const ownPicture = box.isDimmed ? { ...picture, theme: getBoxTheme(theme, box) } : picture;
       paintBox(ownPicture, box, { shades: getShades(theme, box.color), isActive, note });
-    }
-    if (readPicture.view.zoom < steps.rows) {
-      paintMainNames(readPicture, boxes, lines);
-      switchToCanvasUnits(picture);
     }
   } else if (boxes.length > 0) {
     // With all details, overlapping boxes can be seen and there are only a few. So each box is painted completely

@@ -60,7 +60,7 @@ export interface Sheet<ItsPen extends Pen = Pen> {
   readonly size: Size;
   /** The number of screen pixels for each pixel of the page. */
   readonly pixelRatio: number;
-  /** The zoom at which a picture is read, if it has more details than that shows: main names are as large as it needs. */
+  /** The zoom at which a picture is read, if it has more details than that shows: names of containers are as large as it needs. */
   readonly readingZoom?: number | undefined;
   readonly theme: Theme;
   readonly ruler: TextRuler;

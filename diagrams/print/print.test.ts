@@ -54,10 +54,8 @@ test('a page holds only what is on it, and a header is only a text', async () =>
   expect(html).toContain('<header>&#60;img&#62;</header>');
 });
 
-test('where details are too small to read on paper, containers and the tables with most lines have large names, too', async () => {
-  const source = createShopSource();
-  const relationships = ['one', 'two', 'three'].map((id) => ({ ...source.model.relationships![0]!, id }));
-  const drawing = getDrawing({ ...source, model: { ...source.model, relationships } });
+test('where details are too small to read on paper, containers have large names, which cover no table', async () => {
+  const drawing = getDrawing(createShopSource());
   const print = (scale: number) =>
     writePrintedPages(
       { drawing, theme: themes.light, paper, scale, areas: [drawing.area], title: '', header: '', footer: '' },
@@ -66,7 +64,6 @@ test('where details are too small to read on paper, containers and the tables wi
   const countNames = (html: string) =>
     ['sales', 'customers', 'buyer'].map((name) => html.split(`>${name}<`).length - 1);
   expect(countNames(await print(1))).toEqual([1, 1, 1]);
-  expect(countNames(await print(0.2))).toEqual([1, 2, 1]);
-  // The name of the container is larger in its own place.
+  expect(countNames(await print(0.2))).toEqual([1, 1, 1]);
   expect(await print(0.2)).toMatch(/3\.75.*>sales</);
 });
