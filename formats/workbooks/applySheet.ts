@@ -31,6 +31,7 @@ import { moveFieldsFromOthers, moveFields } from './moveRows.ts';
 import { listOwners } from './owners.ts';
 import { placeEntities } from './placeEntities.ts';
 import type { ReadCell, ReadRow, SheetReader } from './readRows.ts';
+import { getSheetNames } from './sheetNames.ts';
 import { getFieldOwners, relationshipEnds, writeRow, type WorkbookSource } from './rows.ts';
 
 export interface SheetStep {
@@ -44,6 +45,7 @@ export interface SheetStep {
 /** Applies the rows of a sheet to the model. Returns the same model if they change nothing. */
 export function* applySheet(step: SheetStep): Sliced<Model> {
   const { model, reader } = step;
+  warnOfIgnored(step);
   switch (reader.sheet) {
     case 'model':
       return applyModelRow(step);
@@ -65,6 +67,11 @@ export function* applySheet(step: SheetStep): Sliced<Model> {
       return withChanges<Model>(model, { diagramViews: applyDiagramViews(step) });
   }
 }
+
+const warnOfIgnored = ({ applying: { target, warnings }, reader, rows }: SheetStep): void => {
+  const message = getTargetText(target, 'WORKBOOKS___OF_RELATIONSHIP', { sheet: getSheetNames(target).relationships });
+  for (const row of rows) for (const cell of row.ignored) warnings.push({ place: reader.locate(row, cell), message });
+};
 
 /** Some of the model's properties affect all items. */
 const applyModelRow = (step: SheetStep): Model => {

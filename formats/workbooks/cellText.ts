@@ -4,21 +4,23 @@ import { deepPickBy, isBlank, isRecord } from '../../model/objects.ts';
 import type { Cell } from './sheet.ts';
 
 // A list is written as "a | b", a record as "key: value; other: value", and nested values as JSON. Texts that could be
-// mistaken for something else are in quotes. So everything that is written here can be read back.
+// mistaken for something else are in quotes, such as a single "a, b", which a person would type for two. So everything that
+// is written here can be read back.
 
 /** A value as a person sees it in a cell. */
 export const writeValue = (value: unknown): Cell => {
   if (value === undefined) return null;
   if (value === null) return 'null';
-  if (Array.isArray(value)) return value.map(writeElement).join(' | ');
+  if (Array.isArray(value))
+    return value.map((each) => writeElement(each, value.length > 1 ? /\|/ : /[|,]/)).join(' | ');
   if (isRecord(value)) return writeRecord(value);
   return typeof value === 'number' || typeof value === 'boolean' ? value : String(value);
 };
 
-const writeElement = (element: unknown): string =>
+const writeElement = (element: unknown, marks: RegExp): string =>
   Array.isArray(element)
     ? `[${element.map((inner) => writeWord(inner, /["[\]|]/)).join(' | ')}]`
-    : writeWord(element, /\|/);
+    : writeWord(element, marks);
 
 const writeRecord = (record: Readonly<Record<string, unknown>>): string => {
   const members = Object.entries(record).filter(([, member]) => member !== undefined);
@@ -37,10 +39,10 @@ const writeWord = (value: unknown, marks: RegExp): string => {
 };
 
 /** The elements of a list. */
-export const readList = (text: string): readonly unknown[] => {
+export const readList = (text: string, mark: '|' | ',' = '|'): readonly unknown[] => {
   const elements: unknown[] = [];
   for (let place = 0; place <= text.length && text.trim() !== '';) {
-    const end = findEnd(text, place, '|');
+    const end = findEnd(text, place, mark);
     elements.push(readElement(text.slice(place, end).trim()));
     place = end + 1;
   }

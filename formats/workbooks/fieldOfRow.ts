@@ -143,7 +143,7 @@ const readType = ({ applying, reader }: FieldRows, row: ReadRow): string | undef
   const change = row.changes.find(({ column }) => column.keyword === 'type');
   if (!change || isError(change.cell)) return undefined;
   const type = String(change.cell ?? '').trim();
-  const found = findType(applying, type);
+  const found = findType(applying, type, row);
   const isWrong = !found && (type !== '' || row.existing !== undefined);
   const isLost = found === 'reference' && !row.changes.some(({ column }) => /^(\$ref|refIdPath)$/.test(column.keyword));
   if (isWrong || isLost) {
@@ -155,10 +155,11 @@ const readType = ({ applying, reader }: FieldRows, row: ReadRow): string | undef
   return found;
 };
 
-const findType = ({ target }: Applying, type: string): string | undefined => {
+const findType = ({ target }: Applying, type: string, { id, existing }: ReadRow): string | undefined => {
   const { childOf } = target.fieldConfiguration.parentChildMap;
-  // A field may also have a family as its type, such as one that an entity was embedded into.
-  const isFamily = ['array', 'document', ...Object.values(childOf)].includes(type);
+  // A field from another model may also have a family as its type, such as one that an entity was embedded into. Nobody
+  // can choose that.
+  const isFamily = id !== undefined && !existing && ['array', 'document', ...Object.values(childOf)].includes(type);
   const isOther = isFamily || isTechnicalType(type) || isJoinSubquery({ id: '', type });
   return isOther ? type : findTypeByName(target, type);
 };

@@ -7,7 +7,8 @@ import type { Model } from '../../model/model.ts';
 import { moveField } from '../../modelling/edits/moveField.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getItemByPath } from '../../modelling/navigation.ts';
-import { type MovedField, takeKeysAlong } from '../following/followMoves.ts';
+import { type MovedField, nameLeftBehind, takeKeysAlong } from '../following/followMoves.ts';
+import { followNames } from '../following/followNames.ts';
 import type { SheetStep } from './applySheet.ts';
 import { canHoldFields, isConstruct } from './fieldOfRow.ts';
 import { splitPath } from './fieldPaths.ts';
@@ -53,7 +54,14 @@ export const moveFieldsFromOthers = (step: SheetStep): SheetStep => {
     );
     brought.set(row, { ...row, existing, changes });
   }
-  const keyed = takeKeysAlong({ target, model, before: step.model }, moves);
+  const edit = { target, before: step.model };
+  const keyed = takeKeysAlong({ ...edit, model }, moves);
+  const [first] = brought.keys();
+  const names = nameLeftBehind({ ...edit, model: followNames({ ...edit, model: keyed }) }, moves).join(', ');
+  if (first && names) {
+    const message = getTargetText(target, 'MODAL_WINDOW___MOVE_FROM_OTHERS_MESSAGE', { names });
+    applying.warnings.push({ place: step.reader.locate(first, step.reader.findColumn('entityName')), message });
+  }
   return { ...step, model: keyed, rows: rows.map((row) => brought.get(row) ?? row) };
 };
 

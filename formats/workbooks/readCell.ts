@@ -211,10 +211,13 @@ const readColorCell = ({ fieldKeyword }: PropertyDescriptor, cell: string): unkn
   return isOfParts ? toColorParts(color) : toColorText(color);
 };
 
-/** Texts stay texts, even if a number was typed. */
-const readWords = (cell: GivenCell, { target, item }: PropertyCell): readonly unknown[] => {
+/** Texts stay texts, even if a number was typed. Many people type commas between them. */
+const readWords = (cell: GivenCell, { target, item, isBrought }: PropertyCell): readonly unknown[] => {
   const isOfTexts = getParentType(target, typeOf(item)) === 'string';
-  return readList(String(cell)).map((word) => (isOfTexts && typeof word === 'number' ? String(word) : word));
+  const text = String(cell);
+  return readList(text, isBrought || text.includes('|') ? '|' : ',').map((word) =>
+    isOfTexts && typeof word === 'number' ? String(word) : word,
+  );
 };
 
 /** A default, a constant or a sample, which has the type of the field's own values. */

@@ -45,6 +45,8 @@ export interface ReadRow {
   readonly changes: readonly ReadCell[];
   /** Changed cells whose value has changed in the model, too. They have no effect. */
   readonly conflicts: readonly ReadCell[];
+  /** Changed cells of columns that only show what other sheets determine. */
+  readonly ignored: readonly ReadCell[];
   /** Unchanged cells whose value has changed in the model since. */
   readonly outdated: readonly ReadCell[];
   /** Whether nobody has changed any of its cells. */
@@ -120,6 +122,7 @@ export const createSheetReader = (
   const { isNew, isWorkbookRight } = given;
   const written = placeColumns(given, sheet, titles);
   const { source, writtenRows, columns, findColumn, ownName } = written;
+  const shownOnly = { ...written, compared: columns.filter(({ column }) => column.isIgnored) };
   const idColumn = findColumn('id');
   const ownerColumn = findColumn('entityId');
   const containerColumn = findColumn('bucketId');
@@ -173,7 +176,8 @@ export const createSheetReader = (
       const givenOwnerId = textAt(cells, ownerColumn) || named.ownerId;
       const { existing, isGone } = findPresent({ cells, id, ownerId: givenOwnerId, namedOwnerId: named.ownerId });
       const ofRow = { cells, existing, id, ownerId: givenOwnerId };
-      const said = listChanges(written, { cells, existing, id, isFoundByName: !ownId });
+      const itsCells = { cells, existing, id, isFoundByName: !ownId };
+      const said = listChanges(written, itsCells);
       const { isUntouched, isKnown, isOutdated } = findHistory(written, ofRow);
       const { placed, owner } = existing ?? {};
       const isMoved = placed && owner?.id !== named.ownerId;
@@ -197,6 +201,7 @@ export const createSheetReader = (
         existing,
         changes,
         conflicts,
+        ignored: isAsWritten || isNew ? [] : listChanges(shownOnly, itsCells).filter((each) => !isUntouched(each)),
         outdated: said.filter(isUntouched),
         isAsWritten,
         hasTypedOwner: !isAsWritten && hasTypedOwner(written, ofRow, named.ownerId),

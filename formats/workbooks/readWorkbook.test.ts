@@ -519,6 +519,37 @@ test('what a type has no place for is ignored, and the log says so', () => {
   expect([model, warnings]).toEqual([shop, [expect.stringMatching(/row 2, .*"Max length".*"objectId" has no such/)]]);
 });
 
+test('what only shows a relationship, and an index that loses a moved column, are named, and types are those on offer', async () => {
+  const model = await modelOfDdl(`CREATE TABLE a (id int PRIMARY KEY); CREATE TABLE b (x varchar(9), y int);
+    CREATE INDEX both ON b (x, y);`);
+  const readEdited = (edits: Edits) => {
+    const read = readBook(exampleTarget, model, editBook(writeBook(exampleTarget, model), edits));
+    return { ...read, said: [...read.faults, ...read.warnings].map(describeCell) };
+  };
+  const columns = 'Table columns';
+  expect(readEdited({ [`${columns}/Foreign table/4`]: 'a' })).toMatchObject({
+    model,
+    said: [expect.stringMatching(/row 4, column "Foreign table" .* edited on the sheet "Relationships"/)],
+  });
+  expect(readEdited({ [`${columns}/Entity name/4`]: 'a' }).said).toEqual([
+    expect.stringMatching(/row 4, .*: b: both$/),
+  ]);
+  expect(readEdited({ [`${columns}/Type/3`]: 'string' }).said).toEqual([
+    expect.stringMatching('"string" is not a type'),
+  ]);
+});
+
+test.each([
+  ['red, light green', ['red', 'light green']],
+  ['"red, light"', ['red, light']],
+  ['red, light | green', ['red, light', 'green']],
+])('the allowed values in %j are %j', (cell, values) => {
+  const { model } = read({ [`${attributes}/Enum/4`]: cell });
+  const street = indexFields(model.collections![0]!).get('street')!.field;
+  expect(getProperty(street, 'enum')).toEqual(values);
+  expect(writeBook(target, model).get(attributes)![3]).toContain(cell.replace(', light green', ' | light green'));
+});
+
 test('a copied row is ignored as long as it has the GUID and the name of the first, and the log says so', () => {
   const { model, warnings } = read({}, (book) => book.get(attributes)!.push([...book.get(attributes)![5]!]));
   expect(model).toBe(shop);

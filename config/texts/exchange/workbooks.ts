@@ -32,6 +32,7 @@ export const workbooksTexts = {
   WORKBOOKS___NOT_MOVED: '"${name}" names a place where this field can\'t be, so it stays where it is',
   WORKBOOKS___NOT_PLACED: 'it can\'t go there, so it stays where it is',
   WORKBOOKS___NOTHING_NEW: 'The workbook brings nothing new.',
+  WORKBOOKS___OF_RELATIONSHIP: 'this only shows a relationship, which is edited on the sheet "${sheet}", so it is ignored',
   WORKBOOKS___OWNER_IGNORED: '"${name}" doesn’t identify a single object, so it is ignored, and the "Entity ID" counts',
   WORKBOOKS___READING: 'Reading "${name}" ...',
   WORKBOOKS___REMOVED: '"${name}" has been removed from the model, so this is ignored',
