@@ -77,7 +77,9 @@ export const applyCells = <Item extends TreeItem>(
       const found = findReferred({ applying, model, column, cell, item: changed, isBrought });
       const read =
         found ?? readPropertyCell({ target: applying.target, column, cell, item: changed, isField, isBrought });
-      const value = row.existing ? withOwnIds(present, read) : read;
+      // Fields name the sources of the model by their ids.
+      const isNamedById = reader.sheet === 'model' && column.keyword === 'sources';
+      const value = row.existing && !isNamedById ? withOwnIds(present, read) : read;
       changed = setValue(changed, column, mergeReadValue(present, value));
     } catch (error) {
       if (!(error instanceof WrongCell)) throw error;

@@ -103,6 +103,17 @@ test('a new model has the notes without which its scripts would say something el
   );
 });
 
+test('the fields of a new model find the sources that they name', () => {
+  const source = { id: 'file', sourceName: 'orders.sql' };
+  const field = { id: 'no', name: 'no', type: 'string', sources: [{ id: 'place', lineageSourceGUID: 'file' }] };
+  const collections = [{ id: 'orders', collectionName: 'orders', properties: [field] }];
+  const book = writeBook(target, { ...getEmptyModel(target), isLineageEnabled: true, sources: [source], collections });
+
+  const { model } = readBook(target, getEmptyModel(target), book);
+  expect(model.sources).toMatchObject([source]);
+  expect(model.collections?.[0]?.properties?.[0]?.sources).toMatchObject([{ lineageSourceGUID: 'file' }]);
+});
+
 test('rows that a person adds become objects, joined by the names that they have on all sheets', () => {
   const { model, faults } = read({
     'Collections/Collection name/4': 'items',
