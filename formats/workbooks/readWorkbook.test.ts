@@ -107,9 +107,10 @@ test('the fields of a new model find the sources that they name', () => {
   const source = { id: 'file', sourceName: 'orders.sql' };
   const field = { id: 'no', name: 'no', type: 'string', sources: [{ id: 'place', lineageSourceGUID: 'file' }] };
   const collections = [{ id: 'orders', collectionName: 'orders', properties: [field] }];
-  const book = writeBook(target, { ...getEmptyModel(target), isLineageEnabled: true, sources: [source], collections });
+  const empty = getEmptyModel(target);
+  const book = writeBook(target, { ...empty, isLineageEnabled: true, sources: [source], collections });
 
-  const { model } = readBook(target, getEmptyModel(target), book);
+  const { model } = readBook(target, empty, book);
   expect(model.sources).toMatchObject([source]);
   expect(model.collections?.[0]?.properties?.[0]?.sources).toMatchObject([{ lineageSourceGUID: 'file' }]);
 });
