@@ -461,3 +461,20 @@ test.each<[string, DictionaryOptions, RegExp]>([
   const publish = await open(server);
   await expect(publish(shopModel)).rejects.toThrow(sentence);
 });
+
+test('a publication that fails after its renames says so, and the next one goes on', async () => {
+  let isFull = false;
+  await using server = await startDictionary({ isFull: (records) => isFull && records.includes('"type":') });
+  const publish = await open(server);
+  await publish(shopModel);
+  const [customers, ...others] = shopModel.collections ?? [];
+  const renamed = { ...shopModel, collections: [{ ...customers!, collectionName: 'people' }, ...others] };
+  const listNames = () => [...server.assets.values()].map(({ fullName }) => fullName);
+
+  isFull = true;
+  await expect(publish(renamed)).rejects.toThrow(/disk is full.*\nBy then, \d+ assets had got new names/);
+  expect(listNames()).toContain('sales.people');
+  isFull = false;
+  await publish(renamed);
+  expect(listNames()).not.toContain('sales.customers');
+});

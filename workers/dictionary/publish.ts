@@ -1,6 +1,7 @@
 import { getText } from '../../config/texts/getText.ts';
 import type { AssetRecord, Publication } from '../../formats/dataDictionary/assets.ts';
 import type { ApplyRequest, ApplyResult } from '../../formats/databases/service.ts';
+import { getMessage } from '../databases/serviceFailures.ts';
 import type { DictionaryClient } from './client.ts';
 import type { Domain } from './domains.ts';
 import { clearDescriptions } from './clearDescriptions.ts';
@@ -52,27 +53,33 @@ export const publish = async (
   const described = await clearDescriptions(client, { ...fitted, known, renamed, domain: domain.id });
   const assets = await addDefinitionsOfOthers(client, { assets: described, modelId, known, ids });
   const publication = { ...fitted, assets };
-  const importAll = createImport(client, publication, report);
-  await importAll(aside, toChangeRecord);
-  await importAll(changes, toChangeRecord);
-  await importAll(assets, (asset) => toImportRecord(asset, ids, { origins, hasAllSources }));
+  const { importAll, describeProgress } = createImport(client, publication, report);
+  const send = async (): Promise<Readonly<Record<string, string>>> => {
+    await importAll(aside, toChangeRecord);
+    await importAll(changes, toChangeRecord);
+    await importAll(assets, (asset) => toImportRecord(asset, ids, { origins, hasAllSources }));
 
-  report(getText('DATA_DICTIONARY___FINDING_ASSETS'));
-  const finder = createFinder(await findAssets(client, ids), { ids, modelId, origins });
-  const relations = placeRelations(publication.complexRelations, finder);
-  const removedIds = changes.flatMap(({ id, isRemoved }) => (isRemoved ? id : []));
-  const joining = { ids, assets, relations, removedIds, finder, hasAllSources };
-  const { missing, surplusIds } = await compareRelations(client, joining);
-  // These are removed first: otherwise one that gets the external id of another would be removed with it.
-  for (const id of surplusIds) await client.remove(resources.complexRelation(id));
-  await importAll(missing, (relation) => toComplexImportRecord(relation, ids));
+    report(getText('DATA_DICTIONARY___FINDING_ASSETS'));
+    const finder = createFinder(await findAssets(client, ids), { ids, modelId, origins });
+    const relations = placeRelations(publication.complexRelations, finder);
+    const removedIds = changes.flatMap(({ id, isRemoved }) => (isRemoved ? id : []));
+    const joining = { ids, assets, relations, removedIds, finder, hasAllSources };
+    const { missing, surplusIds } = await compareRelations(client, joining);
+    // These are removed first: otherwise one that gets the external id of another would be removed with it.
+    for (const id of surplusIds) await client.remove(resources.complexRelation(id));
+    await importAll(missing, (relation) => toComplexImportRecord(relation, ids));
 
-  const assetIds = assets.flatMap((asset) => {
-    const assetId = asset.kind === 'mapping' ? undefined : finder.findPublished(asset);
-    return assetId ? [[asset.id, assetId] as const] : [];
+    const published = assets.flatMap((asset) => {
+      const assetId = asset.kind === 'mapping' ? undefined : finder.findPublished(asset);
+      return assetId ? [[asset.id, assetId] as const] : [];
+    });
+    return Object.fromEntries(published);
+  };
+  const assetIds = await send().catch((error: unknown) => {
+    throw new Error(`${getMessage(error)}\n${describeProgress()}`, { cause: error });
   });
   return {
-    published: { domainId: domain.id, assetIds: Object.fromEntries(assetIds) },
+    published: { domainId: domain.id, assetIds },
     warnings: [...publication.warnings, ...warnings, ...ofTypes],
   };
 };

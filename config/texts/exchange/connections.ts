@@ -72,6 +72,7 @@ export const connectionsTexts = {
   DATA_DICTIONARY___OTHER_TYPE: '${asset} was left out: somebody has made it a ${type} in the dictionary.',
   DATA_DICTIONARY___CHANGED_BELOW_REFERENCE: '${asset} was changed in the dictionary, but belongs to a definition. Change it there.',
   DATA_DICTIONARY___NOTHING_PUBLISHED: 'None of the model’s entities and views was published.',
+  DATA_DICTIONARY___ONLY_CHANGED: 'By then, ${count} assets had got new names, marks or content, but none of the model’s entities and views was published. Publish again to complete them.',
   DATA_DICTIONARY___PARTLY_PUBLISHED: 'Published by then: ${there}. Not published, or only in part: ${missing}. Publish again to complete them.',
   DATA_DICTIONARY___NOT_JOINED: 'All of the model’s objects were published, but not all that joins them. Publish again to complete that.',
   DATA_DICTIONARY___REFUSED: 'The dictionary doesn’t let this user do that: ${reason}',
