@@ -42,7 +42,7 @@ test('files beyond the first portion are found, a missing one is a failure, and 
   const text = readFileSync(join(home, 'm.json'), 'utf8');
   const { collections = [] } = JSON.parse(text) as Model;
   expect(collections.map(({ collectionName }) => collectionName).toSorted()).toEqual(['leads', 'orders']);
-  expect(text).toContain('"leads.ndjson, orders.json"');
+  expect(text).toContain('"files/in/crm/leads.ndjson, files/in/orders.json"');
 
   writeFileSync(join(home, 's3.json'), JSON.stringify({ ...s3.connection, path: `${s3.connection.path}/in` }));
   await run(`revengcloud --target JSON --model crm.json --connectFile s3.json --path ${s3.connection.path}/in/crm`);
@@ -58,4 +58,5 @@ test('files beyond the first portion are found, a missing one is a failure, and 
     stdout: expect.stringContaining('Model saved.'),
     stderr: expect.stringContaining('cut.json, line 1'),
   });
+  expect(readFileSync(join(home, 'm.json'), 'utf8')).toContain('"files/in/orders.json"');
 }, 180_000);

@@ -57,16 +57,21 @@ interface Fetching {
 /** Under the names that they have on the server. A registry's group or namespace becomes the container. */
 const withOrigins = (outcomes: readonly FileOutcome[], { connection, files, fetched }: Fetching): FileOutcome[] => {
   const registry = findRegistry(connection);
-  const names = files.length > 1 ? files.map(({ name }) => name).join(', ') : fetched[0]?.origin;
-  const lineage = { kind: registry ?? 'targetFile', path: (registry ? connection.name : names) ?? '' } as const;
   const places = new Map(fetched.map((file, place) => ['path' in file && file.path, place]));
+  const findOrigin = ({ path }: FileOutcome): string => fetched[places.get(path) ?? 0]?.origin ?? path;
+  // A file that can't be read gives nothing.
+  const failed = new Set(outcomes.flatMap((outcome) => ('error' in outcome ? outcome.path : [])));
+  const names = fetched.flatMap((file) => ('path' in file && !failed.has(file.path) ? file.origin : []));
+  const lineage = {
+    kind: registry ?? 'targetFile',
+    path: (registry ? connection.name : names.join(', ')) ?? '',
+  } as const;
 
   return outcomes.map((outcome) => {
-    const place = places.get(outcome.path) ?? 0;
-    const path = fetched[place]?.origin ?? outcome.path;
+    const path = findOrigin(outcome);
     if ('error' in outcome) return { ...outcome, path };
 
-    const group = registry && path.slice(0, -`/${files[place]?.name}`.length);
+    const group = registry && path.slice(0, -`/${files[places.get(outcome.path) ?? 0]?.name}`.length);
     return { ...outcome, path, lineage, ...(group && { group }) };
   });
 };
