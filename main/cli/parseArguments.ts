@@ -103,7 +103,7 @@ const readValue = (option: {
       if (!/^(true|false)$/i.test(text)) throw new Error(`--${name} is either true or false, not "${text}"`);
       return text.toLowerCase() === 'true';
     case 'number':
-      if (text.trim() === '' || Number.isNaN(Number(text))) throw new Error(`--${name} is a number, not "${text}"`);
+      if (text.trim() === '' || !(Number(text) >= 0)) throw new Error(`--${name} is a number from 0 on, not "${text}"`);
       return Number(text);
     default:
       return assertNever(description.kind);

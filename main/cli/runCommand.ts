@@ -53,7 +53,7 @@ export const runCommand = async ({ word, typed }: TypedCommand): Promise<number>
 
 /** For scripts that rely on it: a level of 0 silences one command, and means the usual level to all others. */
 const chooseLogLevel = (word: string, typed: number | undefined): number =>
-  typed === 0 && word === 'revengdiagram' ? 1 : typed || 4;
+  typed === 0 && word === 'revengdiagram' ? 1 : Math.max(typed ?? 0, 0) || 4;
 
 const createCommandWindows = (output: Output, typed: readonly string[]) => {
   const opened: CommandWindow[] = [];
