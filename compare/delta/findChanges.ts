@@ -1,3 +1,4 @@
+import { atOnce, type Sliced } from '../../common/breathe.ts';
 import { deltaGroups, type DeltaGroups, listObjects } from '../../formats/delta/delta.ts';
 import type { DeltaToWrite, Difference } from '../../formats/delta/nodes.ts';
 import { listWrittenDialects } from '../../config/writtenDialect.ts';
@@ -30,10 +31,17 @@ export interface DeltaOptions {
 }
 
 /** What has become of the left model on the way to the right one. */
-export const findChanges = (comparison: Comparison, { ignoreOrder }: DeltaOptions = {}): DeltaToWrite => {
+export const findChanges = (comparison: Comparison, options?: DeltaOptions): DeltaToWrite =>
+  atOnce(findChangesInSlices(comparison, options));
+
+/** The same in slices, between which the window can react. */
+export function* findChangesInSlices(comparison: Comparison, { ignoreOrder }: DeltaOptions = {}): Sliced<DeltaToWrite> {
   const { target, left, right, rightAsNamed = right.model, options } = comparison;
-  const whole = { old: withOwnItems(target, left.model), new: withOwnItems(target, rightAsNamed) };
-  const models = markKeyFaults(comparison, withoutRepeatedTypes(target, whole));
+  const old = withOwnItems(target, left.model);
+  yield;
+  const whole = withoutRepeatedTypes(target, { old, new: withOwnItems(target, rightAsNamed) });
+  yield;
+  const models = yield* markKeyFaults(comparison, whole);
   const comparing = { target, models, ignoreExtraProperties: options.ignoreExtraProperties, ignoreOrder };
   const differences = new Map<Id, Difference>();
   for (const group of deltaGroups) {
@@ -42,6 +50,7 @@ export const findChanges = (comparison: Comparison, { ignoreOrder }: DeltaOption
       const old = before.get(item.id);
       const difference = old && compareObject(comparing, categories[group], { old, new: item });
       if (difference) differences.set(item.id, difference);
+      yield;
     }
   }
   const rules = listWrittenDialects(target).map(getDialectRules);
@@ -51,6 +60,7 @@ export const findChanges = (comparison: Comparison, { ignoreOrder }: DeltaOption
     hasKeyNamesInSchema: rules.some(({ hasKeyNamesInSchema }) => hasKeyNamesInSchema),
   });
   for (const [id, difference] of followers) differences.set(id, difference);
+  yield;
 
   const groups = deltaGroups.map((group) => {
     const old = listObjects(models.old, group);
@@ -66,7 +76,7 @@ export const findChanges = (comparison: Comparison, { ignoreOrder }: DeltaOption
     findRead: listSourcesOfView,
     isMatchedByName: (options.matching ?? 'id') !== 'id',
   };
-};
+}
 
 const categories = {
   containers: 'bucket',

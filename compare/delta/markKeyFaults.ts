@@ -1,7 +1,8 @@
+import type { Sliced } from '../../common/breathe.ts';
 import { listWrittenDialects } from '../../config/writtenDialect.ts';
 import type { Versions } from '../../formats/delta/delta.ts';
 import { indexById } from '../../model/indexById.ts';
-import { mapList } from '../../model/lists.ts';
+import { mapListInSlices } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
@@ -15,7 +16,7 @@ import type { Comparison } from '../visual/comparison.ts';
  * Marks the relationships that are no foreign keys, with the reason in each dialect: a delta lacks much of the tables by
  * which that is judged, and a person only chooses the dialect of its script later. `alter/judgedKeys.ts` reads the marks.
  */
-export const markKeyFaults = ({ target, left, right }: Comparison, models: Versions<Model>): Versions<Model> => {
+export function* markKeyFaults({ target, left, right }: Comparison, models: Versions<Model>): Sliced<Versions<Model>> {
   const dialects = listWrittenDialects(target);
   if (dialects.length === 0) return models;
 
@@ -31,12 +32,14 @@ export const markKeyFaults = ({ target, left, right }: Comparison, models: Versi
     });
     return faults.length > 0 ? Object.fromEntries(faults) : undefined;
   };
-  const mark = (model: Model, change: (item: RelationshipRecord) => RelationshipRecord): Model =>
-    model.relationships ? { ...model, relationships: mapList(model.relationships, change) } : model;
+  function* mark(model: Model, change: (item: RelationshipRecord) => RelationshipRecord): Sliced<Model> {
+    if (!model.relationships) return model;
+    return { ...model, relationships: yield* mapListInSlices(model.relationships, change) };
+  }
   const [before, now] = [left, right].map(({ model }) => indexById(model.relationships));
   const byName = Map.groupBy(left.model.relationships ?? [], nameInSmallLetters);
 
-  const old = mark(models.old, (relationship) => {
+  const old = yield* mark(models.old, (relationship) => {
     const keyFaults = findFaults(left.model, before?.get(relationship.id) ?? relationship);
     if (!keyFaults) return relationship;
 
@@ -47,7 +50,7 @@ export const markKeyFaults = ({ target, left, right }: Comparison, models: Versi
   });
   // The keys of half-finished relationships still have the names that these had when they were whole.
   const halfFinished = new Set(old.relationships?.flatMap((each) => (each.mayStand ? each.childCollection : [])));
-  const present = mark(models.new, (relationship) => {
+  const present = yield* mark(models.new, (relationship) => {
     const given = now?.get(relationship.id) ?? relationship;
     const keyFaults = findFaults(right.model, given, before?.get(relationship.id));
     if (keyFaults) return { ...relationship, keyFaults };
@@ -57,4 +60,4 @@ export const markKeyFaults = ({ target, left, right }: Comparison, models: Versi
     return mayStand ? { ...relationship, mayStand } : relationship;
   });
   return { old, new: present };
-};
+}

@@ -1,7 +1,10 @@
-import { findChanges } from '../../compare/delta/findChanges.ts';
+import { createBreather, inSlices } from '../../common/breathe.ts';
+import { findChangesInSlices } from '../../compare/delta/findChanges.ts';
+import { getText } from '../../config/texts/getText.ts';
 import { writeDelta } from '../../formats/delta/writeDelta.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
+import { runLong } from '../frame/longRun/longRun.ts';
 import type { Thunk } from '../store/store.ts';
 import { compareSides } from './compareSides.ts';
 import { comparedFileChanged, getShownFile, type ShownFile } from './comparing.ts';
@@ -26,7 +29,15 @@ export const saveDeltaModel: Thunk<Promise<boolean>> = async function saveDeltaM
   const isTurned = getOldSide(file) === 'right';
   const turned = isTurned ? await dispatch(compareSides({ left: right, right: left }, file.controls)) : file;
   if (!turned?.comparison) return false;
-  const { model } = writeDelta(findChanges(turned.comparison, { ignoreOrder: true }));
+  const { comparison } = turned;
+  const title = getText('MODEL_COMPARISON_VIEW__GENERATE_DELTA');
+  const changes = await dispatch(
+    runLong({ title, message: getText('COMPARING___IS_WRITING_DELTA') }, ({ signal }) =>
+      inSlices(findChangesInSlices(comparison, { ignoreOrder: true }), createBreather(signal)),
+    ),
+  );
+  if (!changes) return false;
+  const { model } = writeDelta(changes);
   // In the size of what it shows.
   const document = await dispatch(arrangeNewObjects({ model, layout: emptyLayout }));
   return dispatch(saveModelToFile(document, 'delta'));

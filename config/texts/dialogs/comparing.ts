@@ -15,6 +15,7 @@ export const comparingTexts = {
   COMPARING___IS_DELTA:
     'One of these is a delta model. It only tells what has changed: choose the model itself.',
   COMPARING___ITEMS_LOST: 'These relationships and fields of views need entities that their version lacks. They are not compared, and the merged model won’t have them:\n${names}',
+  COMPARING___IS_WRITING_DELTA: 'Finding all changes …',
   COMPARING___IS_MERGING: 'Merging …',
   COMPARING___KEEP_DELETED: 'Keep deleted',
   COMPARING___LOST:
