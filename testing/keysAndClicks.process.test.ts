@@ -564,3 +564,19 @@ test('a drag with Ctrl copies all columns that are selected together', async () 
     .poll(async () => (await getModel()).collections?.[1]?.properties?.map(({ name }) => name))
     .toEqual(['customerId', 'address', 'orderId', 'buyer']);
 });
+
+test('F2 means the new column that the properties show, also where its table is folded in the tree', async () => {
+  const { page, press, type, clickRow, getModel } = await sitDown();
+  await clickRow('orders');
+  for (const key of ['ArrowLeft', 'Insert']) await press(key);
+  await page.waitForSelector('.properties input:focus');
+  await type('extra\n');
+  await page.waitForSelector('.tree-row[title="orders"]:focus');
+  await press('F2');
+  await page.waitForSelector('.properties input:focus');
+  await press('Control+a');
+  await type('note\n');
+  await expect
+    .poll(async () => (await getModel()).collections?.[1]?.properties?.map(({ name }) => name))
+    .toEqual(['orderId', 'buyer', 'note']);
+});

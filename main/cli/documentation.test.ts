@@ -53,6 +53,16 @@ test('writes what is named, with the sections that are asked for', async () => {
   ]);
 }, 60_000);
 
+test('a container comes with its views, and with no others', async () => {
+  for (const [name, hasView] of [
+    ['sales', true],
+    ['archive', false],
+  ] as const) {
+    await gendoc(`--model=shop --doc=${name}.md --entities=${name} --diagramViews=[] --no-diagram`);
+    expect(readFileSync(join(home, `${name}.md`), 'utf8').includes('View openOrders')).toBe(hasView);
+  }
+}, 60_000);
+
 test('the pictures of the last document go with it, and what somebody else has put beside them stays', async () => {
   const write = async (choice: string) => {
     await gendoc(`--model=shop --doc=sent.md --relationships=false ${choice}`);

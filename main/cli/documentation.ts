@@ -79,13 +79,15 @@ const select = (model: Model, { options, output }: Run): DocumentationSelection 
     return items.filter(({ name = '' }) => names?.includes(name) ?? true).map(({ id }) => id);
   };
   const entities = parseSelectedObjects(options.entities);
-  const named = entities && selectByNames({ ...model, views: [], relationships: [] }, entities);
+  // A schema that is named as a whole comes with its views, unless others are named.
+  const views = options.views === undefined ? model.views : [];
+  const named = entities && selectByNames({ ...model, views, relationships: [] }, entities);
   if (named?.ids.size === 0 && named.missing.length > 0) throw new Error(getText('FE_CLI___ERROR_NO_COLLECTIONS'));
   missing.push(...(named?.missing ?? []));
 
   const objects = new Set([
     ...(named?.ids ?? [...pick(model.buckets), ...pick(model.collections)]),
-    ...pick(model.views, options.views),
+    ...(named && options.views === undefined ? [] : pick(model.views, options.views)),
   ]);
   const diagramViews = new Set(pick(model.diagramViews, options.diagramViews));
   if (missing.length > 0) output.warn(getText('FE_CLI___WARNING_NOT_FOUND', { names: missing }));

@@ -1,4 +1,7 @@
 import { useRef, type KeyboardEvent } from 'react';
+import type { SelectedItem } from '../../model/selectedItem.ts';
+import { beginsWith } from '../../modelling/itemPaths.ts';
+import { setSelectedObject } from '../editing/selection/selectObjects.ts';
 import { matchesShortcut } from '../frame/commands/shortcuts.ts';
 import { useWindowStore } from '../frame/hooks.tsx';
 import { isMac } from '../frame/isMac.tsx';
@@ -15,6 +18,13 @@ import { getCollapsedNodes, getRowReader, getShownRow, getShownRows } from './sh
 import type { TreeRow } from './rows/treeRow.ts';
 import type { CurrentRow } from './useCurrentRow.tsx';
 import type { RowWindow } from './useRowWindow.tsx';
+
+/** What is new in a folded row is selected, and the properties pane shows it: keys mean that, and not the row. */
+const isInside = ({ path }: SelectedItem, { selection }: TreeRow): boolean =>
+  selection !== undefined &&
+  selection.path.length > 0 &&
+  path.length > selection.path.length &&
+  beginsWith(path, selection.path);
 
 /** Everything that the pointer can do in the tree, with the keyboard. */
 export const useRowKeys = ({ index, go }: CurrentRow, { getPageSize }: RowWindow) => {
@@ -44,6 +54,7 @@ export const useRowKeys = ({ index, go }: CurrentRow, { getPageSize }: RowWindow
   return (event: KeyboardEvent): void => {
     const rows = getShownRows(getState());
     const row = getShownRow(getState(), index);
+    const { selectedObject } = getState().selection;
     if (!row || event.altKey || (event.target as Element).matches('input, select')) return;
 
     const collapsed = getCollapsedKeys(getCollapsedNodes(getState()));
@@ -60,6 +71,8 @@ export const useRowKeys = ({ index, go }: CurrentRow, { getPageSize }: RowWindow
     else if (event.key === 'Enter') {
       if (!event.repeat) open(row);
     } else if (event.key === ' ' && row.selection) dispatch(selectRow(row.selection, event.ctrlKey ? 'toggle' : 'one'));
+    else if (event.key === 'F2' && isInside(selectedObject, row))
+      dispatch(setSelectedObject({ ...selectedObject, focusNameField: true }));
     else if (event.key === 'F2' && canBeRenamed(getState(), row.selection)) dispatch(rowNameEdited(row.key));
     else if (isTyped) type(event);
     else if (row.selection && row.selection.path.length > 1 && matchesShortcut(event, 'Ctrl+A', isMac))

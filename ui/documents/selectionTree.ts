@@ -15,8 +15,7 @@ export const listDocumentChoices = ({ target, model, options }: DiagramSource): 
   const diagramViews = (prefix: string): Partial<CheckNode> => ({
     children: (model.diagramViews ?? []).map(({ id, name }) => ({ id: prefix + id, name, kind: 'diagramView' })),
   });
-  const [objects] = convertModelToTree({ target, model });
-  const views = (model.views ?? []).map(({ id, name = '' }): CheckNode => ({ id, name, kind: 'view' }));
+  const [objects] = convertModelToTree({ target, model, withViews: !options.general.hideModelViews });
 
   return [
     ...node(true, 'modelDiagram', 'MODAL_WINDOW___MODEL_DIAGRAM_LABEL', { kind: 'diagramView' }),
@@ -26,10 +25,6 @@ export const listDocumentChoices = ({ target, model, options }: DiagramSource): 
     ...node(true, 'containers', 'OBJECT___BROWSER_BUCKET', {
       childrenType: 'bucket',
       children: objects?.children ?? [],
-    }),
-    ...node(!options.general.hideModelViews, 'views', 'OBJECT___BROWSER_VIEWS', {
-      childrenType: 'view',
-      children: views,
     }),
     ...node(hasLines, 'relationships', 'MODAL_WINDOW___RELATIONSHIPS_LABEL', { kind: 'relationship' }),
     ...node(

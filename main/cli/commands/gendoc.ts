@@ -10,7 +10,11 @@ const options = {
   },
   logo: { kind: 'path', description: 'An image for the first page.' },
   entities: { kind: 'text', description: 'Only these: "sales:[orders, items];crm", or "[orders, items]".' },
-  views: { kind: 'text', description: 'Only these views: "[open orders, totals]". "[]" for none.' },
+  views: {
+    kind: 'text',
+    description:
+      'Only these views: "[open orders, totals]". "[]" for none. Without it, those of the containers in entities.',
+  },
   diagramViews: { kind: 'text', description: 'Only these diagram views: "[billing, stock]". "[]" for none.' },
   diagram: { kind: 'flag', default: true, description: "The model's diagram." },
   sepContDiag: { kind: 'flag', default: false, description: 'An ER diagram for each container.' },
