@@ -76,11 +76,11 @@ const explainDeletions = (
 };
 
 /** Of a script that a person runs by hand. Deletions stand apart there, too. */
-const explainSecondPart = ({ offered, unfilled = [] }: UpdatePlan): string => {
+const explainSecondPart = ({ offered, onlyOffersDeletions, unfilled = [] }: UpdatePlan): string => {
   if (unfilled.length > 0) return getText('SCRIPTS___SECOND_PART_NEEDS_VALUES', { columns: unfilled.join(', ') });
   return when(
     offered.some(({ change }) => isActive(change)),
-    getText('SCRIPTS___SECOND_PART_DELETES'),
+    getText(onlyOffersDeletions ? 'SCRIPTS___DELETES_AFTER_VALUES' : 'SCRIPTS___SECOND_PART_DELETES'),
   );
 };
 
