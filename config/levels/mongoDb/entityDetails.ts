@@ -3,6 +3,7 @@ import { equals, noneOf, ofModel } from '../../descriptors/conditions.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 import { entityProperties } from '../shared/entityProperties.ts';
 import { withChangeAction } from '../shared/withChangeAction.ts';
+import { keyAndAlgorithm } from './encryption.ts';
 import { firstWithTimeSeries, listVersionsBefore } from './versions.ts';
 
 const keyInTimeSeries = {
@@ -114,22 +115,25 @@ const mongoDbProperties = withChangeAction('changeCollectionProperty', {
     fieldType: 'select',
     options: ['Error', 'Warn'],
   },
-  // The validator on the server tells both.
+  /** Whether encrypted fields have the key and the algorithm of the collection, unless they have their own. */
   encryptMetadata: {
-    fieldName: 'PROPERTIES_PANE___ENCRYPT_METADATA',
+    fieldName: 'PROPERTIES_PANE___COLLECTION_ENCRYPTION',
+    fieldTooltip: 'TOOLTIPS___ENCRYPT_METADATA',
     fieldKeyword: 'encryptMetadata',
     fieldType: 'checkbox',
-    hidden: true,
   },
   encryptMetadataOptions: {
     fieldName: 'PROPERTIES_PANE___ENCRYPTION_OPTIONS',
+    fieldTooltip: 'TOOLTIPS___ENCRYPTION_OPTIONS',
     fieldKeyword: 'encryptMetadataOptions',
     fieldType: 'block',
-    hidden: true,
-    structure: [
-      { fieldName: 'PROPERTIES_PANE___ENCRYPTION_KEY_ID', fieldKeyword: 'keyId', fieldType: 'text' },
-      { fieldName: 'PROPERTIES_PANE___ENCRYPTION_ALGORITHM', fieldKeyword: 'algorithm', fieldType: 'text' },
-    ],
+    addAction: 'addCollectionBlockItem',
+    removeAction: 'removeCollectionBlockItem',
+    dependency: equals('encryptMetadata', true),
+    structure: keyAndAlgorithm({
+      changeAction: 'changeCollectionBlockProperty',
+      parentType: 'encryptMetadataOptions',
+    }),
   },
 });
 

@@ -69,6 +69,7 @@ export const propertiesTexts = {
   PROPERTIES_PANE___DROP_DUPLICATES: 'Drop duplicates',
   PROPERTIES_PANE___EDIT_ASSET_URL: 'Asset URL',
   PROPERTIES_PANE___DUPLICATE_NAME_ERROR: 'Another ${entity} has this name. Choose a different one.',
+  PROPERTIES_PANE___COLLECTION_ENCRYPTION: 'Encryption metadata',
   PROPERTIES_PANE___ENABLE_SHARDING: 'Enable sharding',
   PROPERTIES_PANE___ENCRYPTION_ALGORITHM: 'Algorithm',
   PROPERTIES_PANE___ENCRYPTION_EXPLICIT: 'Explicit (manual)',

@@ -2,12 +2,9 @@ import { relationshipTypes } from '../../../model/relationship.ts';
 import { equals } from '../../descriptors/conditions.ts';
 import type { PropertyDescriptor } from '../../descriptors/propertyDescriptor.ts';
 import { sharedField } from '../../levels/fields/sharedField.ts';
+import { keyAndAlgorithm } from '../../levels/mongoDb/encryption.ts';
 
-const encryptionOption = {
-  fieldType: 'text',
-  changeAction: 'changeAttributeBlockProperty',
-  parentType: 'encryptionOptions',
-} satisfies PropertyDescriptor;
+const encryptionOption = { changeAction: 'changeAttributeBlockProperty', parentType: 'encryptionOptions' };
 
 const isExplicit: PropertyDescriptor = {
   ...encryptionOption,
@@ -24,23 +21,6 @@ const encryptMetadata: PropertyDescriptor = {
   fieldKeyword: 'encryptMetadata',
   fieldType: 'checkbox',
 };
-
-const keyAndAlgorithm: readonly PropertyDescriptor[] = [
-  {
-    ...encryptionOption,
-    fieldName: 'PROPERTIES_PANE___ENCRYPTION_KEY_ID',
-    fieldTooltip: 'TOOLTIPS___ENCRYPTION_KEY_ID',
-    fieldKeyword: 'keyId',
-  },
-  {
-    ...encryptionOption,
-    fieldName: 'PROPERTIES_PANE___ENCRYPTION_ALGORITHM',
-    fieldTooltip: 'TOOLTIPS___ENCRYPTION_ALGORITHM',
-    fieldKeyword: 'algorithm',
-    fieldType: 'select',
-    options: ['', 'AEAD_AES_256_CBC_HMAC_SHA_512-Deterministic', 'AEAD_AES_256_CBC_HMAC_SHA_512-Random'],
-  },
-];
 
 const encryptionOptions = (structure: readonly PropertyDescriptor[]): PropertyDescriptor => ({
   fieldName: 'PROPERTIES_PANE___ENCRYPTION_OPTIONS',
@@ -97,8 +77,8 @@ export const mongoDbField = {
     fieldType: 'checkbox',
     changeAction: 'changeFieldProperty',
   },
-  fieldEncryptionOptions: encryptionOptions([isExplicit, ...keyAndAlgorithm]),
-  documentEncryptionOptions: encryptionOptions([isExplicit, encryptMetadata, ...keyAndAlgorithm]),
+  fieldEncryptionOptions: encryptionOptions([isExplicit, ...keyAndAlgorithm(encryptionOption)]),
+  documentEncryptionOptions: encryptionOptions([isExplicit, encryptMetadata, ...keyAndAlgorithm(encryptionOption)]),
   /** The expected number of items in an array. */
   quantification: {
     fieldName: 'Quantification',
