@@ -72,6 +72,7 @@ export const couchbaseNewItems = {
     ...couchbase.bucket,
     keyName: couchbaseTexts.NEW___FIELD_NAME,
     keyType: 'string',
+    documentKindType: 'string',
     bucketType: 'Couchbase',
     ramQuota: 100,
     cacheMetadata: 'Value ejection',

@@ -31,6 +31,8 @@ export interface ContainerLevelKey {
   readonly typeOptions: readonly string[];
   readonly disabledFieldOption?: boolean;
   readonly fieldPrimaryKey?: boolean;
+  /** Whether it is an ordinary field of the documents. Other keys may stand outside of them. */
+  readonly isInDocuments?: boolean;
   /** The key's name in a new container. */
   readonly defaultName?: string;
   /** A template for its values in samples: "&entityName::&random[8]". */

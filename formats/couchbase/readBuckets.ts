@@ -69,7 +69,13 @@ export const readBuckets = (
       return { ...entity, bucketId: bucket.id, properties: marked };
     });
     const entitiesHere = [...collections, ...(request.model.collections ?? [])];
-    const linked = { ...bucket, indexes: listRows(bucket.indexes).map((index) => withPaths(index, entitiesHere)) };
+    // The bucket names the field that all of its documents have.
+    const tellsAll = kindField && !entities.some(({ isOfNoKind }) => isOfNoKind);
+    const linked = {
+      ...bucket,
+      ...(tellsAll && { documentKindName: kindField, documentKindType: 'string' }),
+      indexes: listRows(bucket.indexes).map((index) => withPaths(index, entitiesHere)),
+    };
     return {
       bucket: linked as Container,
       collections,

@@ -139,7 +139,9 @@ const markContainerKeys = ({ target, model, before }: Changed): Model => {
     const container = known.has(entity.id) ? undefined : indexById(model.buckets).get(entity.bucketId ?? '');
     const markField = (field: Field): Field => {
       const key = keys.find(({ fieldKeyword }) => field.name === getProperty(container, `${fieldKeyword}Name`));
-      return key && field.name ? { ...field, containerLevelKey: true, [key.fieldKeyword]: true } : field;
+      return key && field.name
+        ? { ...field, ...(!key.isInDocuments && { containerLevelKey: true }), [key.fieldKeyword]: true }
+        : field;
     };
     return container
       ? withChanges<Entity>(entity, { properties: mapList(entity.properties ?? [], markField) })

@@ -286,7 +286,9 @@ const placeColumns = (
   titles: CellRow,
 ): WrittenSheet => {
   const all = getAllColumns(source.target).get(sheet) ?? [];
-  const known = new Map([...all.flatMap(listFormerTitles), ...all.map((each) => [toKey(each.title), each] as const)]);
+  // Of columns with the same former title, the first one counts, too.
+  const former = all.flatMap(listFormerTitles).toReversed();
+  const known = new Map([...former, ...all.map((each) => [toKey(each.title), each] as const)]);
   const keys = titles.map(toKey);
   const columns = keys.flatMap((key, index): readonly PlacedColumn[] => {
     const column = known.get(key);

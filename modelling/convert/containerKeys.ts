@@ -43,6 +43,11 @@ export const addContainerKeysToEntity = ({
 
     const type = textOf(getProperty(container, `${key.fieldKeyword}Type`)) || getDefaultType(target);
     const data = getFieldContainerLevelKeyProperties({ target, container, key, type });
+    const known = findFutureKey(fields, key, name);
+    if (known) {
+      fields = fields.map((field) => (field === known ? { ...field, ...data } : field));
+      continue;
+    }
     const request = { target, type, siblings: [...keys, ...fields], data };
     const field = key.entityType ? getPatternField(request) : getField(request);
     if (key.propertiesRoot && field.properties) {
@@ -54,17 +59,25 @@ export const addContainerKeysToEntity = ({
   return keys.length === 0 && fields === entity.properties ? entity : { ...entity, properties: [...keys, ...fields] };
 };
 
-export const isKeyField = (field: Field, { fieldKeyword }: ContainerKeyConfig): boolean =>
-  field.containerLevelKey === true && getProperty(field, fieldKeyword) === true;
+export const isKeyField = (field: Field, { fieldKeyword, isInDocuments }: ContainerKeyConfig): boolean =>
+  (isInDocuments || field.containerLevelKey === true) && getProperty(field, fieldKeyword) === true;
+
+/** The field that becomes a key of the container, since documents have only one of that name. */
+export const findFutureKey = (
+  fields: readonly Field[] = [],
+  { isInDocuments }: ContainerKeyConfig,
+  name: unknown,
+): Field | undefined => (isInDocuments ? fields.find((field) => field.name === name) : undefined);
 
 /**
  * The keywords that mark a field as a key of its container. They stay when its type changes, and are removed from
  * copies.
  */
 export const getContainerKeyMarks = (target: TargetConfigs, field: Field): readonly string[] => {
-  if (!field.containerLevelKey) return [];
+  const keys = getContainerLevelKeyConfig(target);
+  if (!field.containerLevelKey) return keys.filter((key) => isKeyField(field, key)).map((key) => key.fieldKeyword);
 
-  const keywords = getContainerLevelKeyConfig(target).map(({ fieldKeyword }) => fieldKeyword);
+  const keywords = keys.map(({ fieldKeyword }) => fieldKeyword);
   return ['containerLevelKey', 'primaryKey', 'hasERDDivider', ...keywords];
 };
 
@@ -83,9 +96,11 @@ export const getFieldContainerLevelKeyProperties = ({
   const properties = {
     name: getProperty(container, `${key.fieldKeyword}Name`) ?? '',
     required: true,
-    primaryKey: key.fieldPrimaryKey,
-    containerLevelKey: true,
-    hasERDDivider: key.hasERDDivider,
+    ...(!key.isInDocuments && {
+      primaryKey: key.fieldPrimaryKey,
+      containerLevelKey: true,
+      hasERDDivider: key.hasERDDivider,
+    }),
   };
   const isMarked = Boolean(
     Reflect.get(properties, key.fieldKeyword) ?? getFieldByType({ target, type })[key.fieldKeyword],

@@ -6,12 +6,13 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { changeById, mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, textOrEmpty, withChanges } from '../../model/objects.ts';
+import { getProperty, omit, textOrEmpty, withChanges } from '../../model/objects.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import {
   addContainerKeysToEntity,
   type ContainerKeyConfig,
   getContainerLevelKeyConfig,
+  findFutureKey,
   getFieldContainerLevelKeyProperties,
   isKeyField,
 } from '../convert/containerKeys.ts';
@@ -54,6 +55,7 @@ const retypeKeys = ({ target, model }: ModelOfTarget, entityIds: ReadonlySet<Id>
       const container = entityIds.has(entity.id) ? indexById(changed.buckets).get(entity.bucketId ?? '') : undefined;
       const field = entity.properties?.find((each) => isKeyField(each, key));
       if (
+        key.isInDocuments ||
         !container ||
         !getProperty(container, `${key.fieldKeyword}Name`) ||
         !field ||
@@ -114,7 +116,7 @@ export const applyKeyToAll = (
   change: KeyOfContainer,
 ): Model => {
   const key = findKey(target, change.fieldKeyword);
-  if (key && !key.propertiesRoot && !getProperty(change.container, change.fieldKeyword)) {
+  if (key && !key.propertiesRoot && !key.isInDocuments && !getProperty(change.container, change.fieldKeyword)) {
     const fields = entityIds.map((id) => findKeyField(model, id, key));
     return withoutFields(
       { target, model },
@@ -152,18 +154,25 @@ export const applyKey = (
 
   const value = getProperty(container, fieldKeyword);
   const { parentPath, field } = findKeyField(model, entityId, key);
+  const isType = fieldKeyword.endsWith('Type');
+  const unmark = (): Model =>
+    field ? changeField(model, [...parentPath, field.id], (present) => omit(present, [key.fieldKeyword])) : model;
+  if (!value && key.isInDocuments) return isType ? model : unmark();
   if (!value) return field ? withoutKeyField({ target, model }, parentPath, field, key) : model;
 
-  const isType = fieldKeyword.endsWith('Type');
   // The first type of a key says nothing yet: the key is there once it has a name.
   if (isType && !getProperty(before, fieldKeyword)) return model;
 
   const chosenType = getProperty(container, `${key.fieldKeyword}Type`);
   const type = typeof chosenType === 'string' && chosenType ? chosenType : getDefaultType(target);
   const data = getFieldContainerLevelKeyProperties({ target, container, key, type });
+  const siblings = getItemByPath(model, parentPath)?.properties;
+  const known = findFutureKey(siblings, key, data['name']);
+  if (known && known !== field)
+    return changeField(unmark(), [...parentPath, known.id], (present) => ({ ...present, ...data }));
   if (!field) {
     const made = key.entityType ? getPatternField({ target, type, data }) : getField({ target, type, data });
-    const keyed = insertFields(model, { parentPath, index: 0 }, [made]);
+    const keyed = insertFields(model, { parentPath, index: key.isInDocuments ? countKeys(siblings) : 0 }, [made]);
     return withFieldsBelowKey({ target, model: keyed }, entityId, key);
   }
   if (!isType) return changeField(model, [...parentPath, field.id], (present) => ({ ...present, name: String(value) }));
@@ -175,6 +184,10 @@ export const applyKey = (
   const changed = changeField(free, [...parentPath, field.id], (present) => ({ ...retype(present), ...data }));
   return withFieldsBelowKey({ target, model: changed }, entityId, key);
 };
+
+/** Keys that may stand outside of documents come first. */
+const countKeys = (fields: readonly Field[] = []): number =>
+  fields.filter(({ containerLevelKey }) => containerLevelKey).length;
 
 const findKeyField = (model: Model, entityId: Id, key: ContainerKeyConfig) => {
   const entity = indexById(model.collections).get(entityId);

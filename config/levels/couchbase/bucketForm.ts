@@ -8,7 +8,7 @@ import { couchbaseContainerLevel } from './couchbaseLevels.ts';
 
 const common: ReadonlySet<unknown> = new Set(Object.values(containerProperties));
 const [bucketType, ...settings] = couchbaseContainerDetails.filter((descriptor) => !common.has(descriptor));
-const [, ...key] = getContainerKeysProperties(couchbaseContainerLevel[0]?.containerLevelKeys ?? []);
+const [, ...key] = getContainerKeysProperties(couchbaseContainerLevel[0]?.containerLevelKeys?.slice(0, 1) ?? []);
 
 const fitToForm = (descriptor: PropertyDescriptor): PropertyDescriptor => {
   if (descriptor.fieldKeyword === 'ramQuota') return { ...descriptor, fieldName: 'MODAL_WINDOW___RAM_QUOTA' };

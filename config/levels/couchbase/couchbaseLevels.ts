@@ -39,8 +39,22 @@ const documentKey: ContainerLevelKey = {
   fieldPrimaryKey: true,
 };
 
+/** The field that tells of which kind a document is. */
+const documentKind: ContainerLevelKey = {
+  labelName: 'PROPERTIES_PANE___BUCKET_DOC_KIND',
+  fieldName: 'PROPERTIES_PANE___BUCKET_DOCUMET_KIND_NAME',
+  fieldNameFull: 'Document kind: name',
+  fieldKeyword: 'documentKind',
+  fieldType: 'text',
+  typeName: 'PROPERTIES_PANE___BUCKET_DOCUMET_KIND_TYPE',
+  typeNameFull: 'Document kind: type',
+  typeOptions: ['string'],
+  disabledFieldOption: true,
+  isInDocuments: true,
+};
+
 export const couchbaseContainerLevel: LevelConfig = [
-  { ...detailsTab(couchbaseContainerDetails), containerLevelKeys: [documentKey] },
+  { ...detailsTab(couchbaseContainerDetails), containerLevelKeys: [documentKey, documentKind] },
   couchbaseIndexesTab,
 ];
 

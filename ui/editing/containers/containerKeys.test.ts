@@ -1,6 +1,6 @@
 import { getProperty } from '../../../model/objects.ts';
 import { expect, test } from 'vitest';
-import { mongoDbTarget } from '../../../config/builtInTargets.ts';
+import { couchbaseTarget, mongoDbTarget } from '../../../config/builtInTargets.ts';
 import type { ContainerLevelKey } from '../../../config/descriptors/levelConfig.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { getChangeAction } from '../changeActions.ts';
@@ -110,6 +110,21 @@ test('the key stays with its field when that becomes a reference; neither defini
   expect(all.filter((field) => field.containerLevelKey ?? getProperty(field, 'partition'))).toMatchObject([
     { id: value.id, type: 'reference', name: 'zone' },
   ]);
+});
+
+test('the kind of its documents is a field that they have, and stays one when the bucket tells it no more', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(targetsChanged(new Map([['MONGODB', couchbaseTarget]])));
+  const tellBy = (name: string) => {
+    dispatch(changeContainerKey({ bucketId: 'sales', fieldKeyword: 'documentKindName', value: name }));
+    return getState().mainModel.collections?.map(({ properties = [] }) =>
+      properties.map((field) => `${field.name}${field.documentKind ? '!' : ''}`).join(' '),
+    );
+  };
+
+  expect(tellBy('kind')).toEqual(['kind! customerId address', 'kind! orderId buyer']);
+  expect(tellBy('buyer')).toEqual(['buyer! customerId address', 'kind orderId buyer!']);
+  expect(tellBy('')).toEqual(['buyer customerId address', 'kind orderId buyer']);
 });
 
 test('a container marks the field of a name in each of its entities', () => {
