@@ -281,8 +281,9 @@ export const nameContainerKeys = ({ target, model }: ModelOfTarget, parts: Model
 /** Gives entities the keys that their containers require, and relationships between whole entities their container. */
 export const fitIntoContainers = (target: TargetConfigs, parts: ModelParts, all: readonly Container[]): ModelParts => {
   const entities = indexById(parts.collections);
+  const ids = parts.collections?.map(({ id }) => id) ?? [];
   const keyed = changeAsModel(parts, (model) =>
-    withContainerKeys({ target, model: { ...model, buckets: all } }, parts.collections?.map(({ id }) => id) ?? []),
+    withContainerKeys({ target, model: { ...model, buckets: all } }, ids, { isRead: true }),
   );
   if (!checkFeature(target, 'relationships.connectOnEntityLevel')) return keyed;
 

@@ -5,6 +5,7 @@ import { getTargetText } from '../../config/texts/getText.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
+import { mapList } from '../../model/lists.ts';
 import { getProperty, textOf } from '../../model/objects.ts';
 import { getDefaultType } from '../fieldTypes/fieldTypes.ts';
 import { getField, getFieldByType, getPatternField } from '../items/newFields.ts';
@@ -26,10 +27,13 @@ export const addContainerKeysToEntity = ({
   target,
   entity,
   container,
+  isRead = false,
 }: {
   readonly target: TargetConfigs;
   readonly entity: Entity;
   readonly container: Container;
+  /** Whether a source has told which fields its documents have. */
+  readonly isRead?: boolean;
 }): Entity => {
   let fields = entity.properties ?? [];
   const keys: Field[] = [];
@@ -41,13 +45,14 @@ export const addContainerKeysToEntity = ({
       continue;
     }
 
-    const type = textOf(getProperty(container, `${key.fieldKeyword}Type`)) || getDefaultType(target);
-    const data = getFieldContainerLevelKeyProperties({ target, container, key, type });
     const known = findFutureKey(fields, key, name);
-    if (known) {
-      fields = fields.map((field) => (field === known ? { ...field, ...data } : field));
+    if (known || (isRead && key.isInDocuments)) {
+      fields = mapList(fields, (field) => (field === known ? { ...field, [key.fieldKeyword]: true } : field));
       continue;
     }
+
+    const type = textOf(getProperty(container, `${key.fieldKeyword}Type`)) || getDefaultType(target);
+    const data = getFieldContainerLevelKeyProperties({ target, container, key, type });
     const request = { target, type, siblings: [...keys, ...fields], data };
     const field = key.entityType ? getPatternField(request) : getField(request);
     if (key.propertiesRoot && field.properties) {

@@ -27,7 +27,11 @@ import type { ModelOfTarget } from './modelOfTarget.ts';
 import { withoutField, withoutFields } from './withoutField.ts';
 
 /** Entities that have come into a container get its keys. A key field that they bring along takes the name and type it has here. */
-export const withContainerKeys = ({ target, model }: ModelOfTarget, entityIds: Iterable<Id>): Model => {
+export const withContainerKeys = (
+  { target, model }: ModelOfTarget,
+  entityIds: Iterable<Id>,
+  { isRead = false } = {},
+): Model => {
   if (getContainerLevelKeyConfig(target).length === 0) return model;
 
   const ids = new Set(entityIds);
@@ -36,7 +40,7 @@ export const withContainerKeys = ({ target, model }: ModelOfTarget, entityIds: I
     const container = ids.has(entity.id) ? indexById(model.buckets).get(entity.bucketId ?? '') : undefined;
     if (!container || isReference(entity)) return entity;
 
-    const keyed = addContainerKeysToEntity({ target, entity, container });
+    const keyed = addContainerKeysToEntity({ target, entity, container, isRead });
     // A key may take the entity's fields below it.
     for (const { id } of entity.properties ?? []) {
       const newPath = indexFields(keyed).get(id)?.path ?? [];
@@ -169,7 +173,7 @@ export const applyKey = (
   const siblings = getItemByPath(model, parentPath)?.properties;
   const known = findFutureKey(siblings, key, data['name']);
   if (known && known !== field)
-    return changeField(unmark(), [...parentPath, known.id], (present) => ({ ...present, ...data }));
+    return changeField(unmark(), [...parentPath, known.id], (present) => ({ ...present, [key.fieldKeyword]: true }));
   if (!field) {
     const made = key.entityType ? getPatternField({ target, type, data }) : getField({ target, type, data });
     const keyed = insertFields(model, { parentPath, index: key.isInDocuments ? countKeys(siblings) : 0 }, [made]);
