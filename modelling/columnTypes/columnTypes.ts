@@ -11,6 +11,8 @@ export interface TypeTable {
   readonly withPrecision: ReadonlySet<string>;
   /** The types of `withLength` that allow MAX. */
   readonly withMaximum: ReadonlySet<string>;
+  /** The types of `withLength` that hold a single character if nothing says how many. They get the greatest length. */
+  readonly withShortDefault: ReadonlySet<string>;
   /** The precision of a number that only has a scale. */
   readonly defaultPrecision: number;
   /** The greatest length, or number of digits. Longer values get MAX, or no length if that is the same. */
@@ -67,7 +69,7 @@ const isTooLong = (type: string, field: Field, { limits, withLength }: TypeTable
 const getSizes = (type: string, field: Field, types: TypeTable): string | undefined => {
   if (types.withLength.has(type)) {
     if (field.hasMaxLength || isTooLong(type, field, types)) return types.withMaximum.has(type) ? 'MAX' : '';
-    return String(getLength(field) || '');
+    return String(getLength(field) || (types.withShortDefault.has(type) && ownValue(types.limits, type)) || '');
   }
   if (types.withScale.has(type)) {
     const scale = numberOf(field.scale);

@@ -49,7 +49,7 @@ GO
 EXEC sp_addextendedproperty N'MS_Description', N'Moved', N'SCHEMA', N'new one'
 GO
 
-ALTER TABLE [new one].[t] ADD [c] VARCHAR CONSTRAINT [df] DEFAULT N'y'
+ALTER TABLE [new one].[t] ADD [c] VARCHAR(8000) CONSTRAINT [df] DEFAULT N'y'
 GO
 
 DECLARE @statement NVARCHAR(MAX) = (SELECT N'ALTER TABLE [new one].[t] DROP CONSTRAINT ' + QUOTENAME(name)

@@ -28,7 +28,7 @@ test.each([
   ['mssql', 'json', { type: 'jsonObject' }, 'NVARCHAR(MAX)'],
   ['mssql', 'nvarchar', { type: 'jsonObject', length: 9 }, 'NVARCHAR(MAX)'],
   ['mssql', 'decimal', { scale: 2 }, 'DECIMAL(18,2)'],
-  ['mssql', 'varchar', { default: 'C:\\\nb' }, "VARCHAR DEFAULT N'C:\\\\"],
+  ['mssql', 'varchar', { default: 'C:\\\nb' }, "VARCHAR(8000) DEFAULT N'C:\\\\"],
   ['mssql', 'int) DROP TABLE t --', {}, '[int) DROP TABLE t --]'],
   ['mssql', 'xml', { XMLconstraint: 'CONTENT', xml_schema_collection: 'hr.[a.b]' }, 'XML(CONTENT [hr].[a.b])'],
   [
