@@ -8,6 +8,7 @@ import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { findKeyInDocument, getDocumentPath, isMember } from '../../modelling/keys/documentPaths.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../../modelling/navigation.ts';
 import { toCount } from '../jsonSchema/validValues.ts';
+import { code } from '../writing/javaScript.ts';
 import { isItemActivated } from '../writing/deactivated.ts';
 
 type Values = Readonly<Record<string, unknown>>;
@@ -218,7 +219,13 @@ const defineAttributes = (model: Model, keys: readonly Key[]): readonly Values[]
 const describeCapacity = (table: Entity, { readCapacity, writeCapacity }: Values): Values | undefined =>
   isOnDemand(table)
     ? undefined
-    : { ReadCapacityUnits: toCount(readCapacity) || 1, WriteCapacityUnits: toCount(writeCapacity) || 1 };
+    : {
+        ReadCapacityUnits: toCount(readCapacity) || code(usualUnits),
+        WriteCapacityUnits: toCount(writeCapacity) || code(usualUnits),
+      };
+
+/** What the program calls a capacity that the model doesn't say. Only a new table gets it. */
+export const usualUnits = 'usualUnits';
 
 /** The tags by which the table belongs to its group. */
 const describeTags = (model: Model, { bucketId = '' }: Entity): readonly Values[] | undefined =>

@@ -1,5 +1,5 @@
 import type { Entity } from '../../model/entity.ts';
-import { getProperty, isRecord } from '../../model/objects.ts';
+import { getProperty, isRecord, listRows, textOf } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { toPlainValues } from '../jsonSchema/texts.ts';
@@ -10,7 +10,7 @@ import { commentLines } from '../writing/comments.ts';
 import { call, indent, joinStatements, print } from '../writing/javaScript.ts';
 import { createDocuments } from '../writing/sampleWriters.ts';
 import type { ChosenContainer, ScriptJob, ScriptWriter } from '../writing/writer.ts';
-import { describeTable, describeView, isOnDemand } from './describeTable.ts';
+import { describeTable, describeView, isOnDemand, usualUnits } from './describeTable.ts';
 
 /** Writes a program for Node.js. The client finds region, credentials and address in its usual places. */
 export const dynamoDbWriter: ScriptWriter = {
@@ -34,11 +34,14 @@ const writeProgram = async (job: ScriptJob, containers: readonly ChosenContainer
   }
   for (const view of [...views.values()].flat()) steps.push(writeView(job, view));
 
+  const body = joinStatements(steps);
   return joinStatements([
     'const dynamodb = require("@aws-sdk/client-dynamodb");\nconst client = new dynamodb.DynamoDBClient({});',
     tables.some((table) => listScaledSides(table).length > 0) &&
       'const scaling = require("@aws-sdk/client-application-auto-scaling");\nconst scaler = new scaling.ApplicationAutoScalingClient({});',
-    `const main = async () => {\n${indent(joinStatements(steps))}\n};`,
+    // Applying the program to a table that exists leaves it the capacity that it has.
+    body.includes(`Units": ${usualUnits}`) && `const ${usualUnits} = 1;`,
+    `const main = async () => {\n${indent(body)}\n};`,
     'main().catch((error) => {\n    console.error(error);\n    process.exitCode = 1;\n});\n',
   ]);
 };
@@ -53,7 +56,7 @@ const writeTable = async (job: ScriptJob, table: Entity, views: readonly View[] 
   if (!description) return commentFaults(job, faults);
 
   const steps = [
-    commentFaults(job, faults),
+    commentFaults(job, [...faults, ...listScalingFaults(table), ...listReplicas(table)]),
     send('CreateTableCommand', description),
     `await dynamodb.waitUntilTableExists({ client, minDelay: 1, maxWaitTime: 300 }, { TableName: ${print(TableName)} });`,
     ...listScaledSides(table).map((side) => writeScaling(table, side)),
@@ -95,24 +98,49 @@ const withBytes = (typed: unknown): unknown => {
   return Object.fromEntries(Object.entries(typed).map(([name, value]) => [name, withBytes(value)]));
 };
 
-const listScaledSides = (table: Entity): readonly string[] =>
+const listScaledSides = (table: Entity): readonly Side[] => listSides(table).filter((side) => hasLimits(table, side));
+
+type Side = 'Read' | 'Write';
+
+const listSides = (table: Entity): readonly Side[] =>
   isOnDemand(table)
     ? []
-    : ['Read', 'Write'].filter((side) => getProperty(table, `${side.toLowerCase()}AutoscaleEnabled`));
+    : (['Read', 'Write'] as const).filter((side) => getProperty(table, `${side.toLowerCase()}AutoscaleEnabled`));
 
-const writeScaling = (table: Entity, side: string): string => {
-  const valueOf = (keyword: string): number | undefined =>
-    toCount(getProperty(table, side.toLowerCase() + keyword)) || undefined;
+const hasLimits = (table: Entity, side: Side): boolean =>
+  ['MinCapacity', 'MaxCapacity'].every((keyword) => readUnits(table, side, keyword));
+
+/** Limits that nobody has said would hold up a table that is in use. */
+const listScalingFaults = (table: Entity): readonly string[] =>
+  listSides(table)
+    .filter((side) => !hasLimits(table, side))
+    .map(
+      (side) =>
+        `The ${side.toLowerCase()} auto scaling of "${getNameInDatabase(table)}" needs a minimum and a maximum capacity.`,
+    );
+
+/** Copies in other regions depend on the account, and cost as much as the table. */
+const listReplicas = (table: Entity): readonly string[] => {
+  const regions = listRows(getProperty(table, 'replicas')).flatMap(({ replicaRegion }) => textOf(replicaRegion) || []);
+  const name = getNameInDatabase(table);
+  return regions.length > 0
+    ? [`The table "${name}" needs copies in ${regions.join(' and ')}, which have to be created on the server.`]
+    : [];
+};
+
+const readUnits = (table: Entity, side: Side, keyword: string): number | undefined =>
+  toCount(getProperty(table, side.toLowerCase() + keyword)) || undefined;
+
+const writeScaling = (table: Entity, side: Side): string => {
   const scaled = {
     ServiceNamespace: 'dynamodb',
     ResourceId: `table/${getNameInDatabase(table)}`,
     ScalableDimension: `dynamodb:table:${side}CapacityUnits`,
   };
-  const MinCapacity = valueOf('MinCapacity') ?? 1;
   const limits = {
     ...scaled,
-    MinCapacity,
-    MaxCapacity: valueOf('MaxCapacity') ?? Math.max(MinCapacity, valueOf('Capacity') ?? 1),
+    MinCapacity: readUnits(table, side, 'MinCapacity'),
+    MaxCapacity: readUnits(table, side, 'MaxCapacity'),
   };
   const policy = {
     ...scaled,
@@ -120,7 +148,7 @@ const writeScaling = (table: Entity, side: string): string => {
     PolicyType: 'TargetTrackingScaling',
     TargetTrackingScalingPolicyConfiguration: {
       PredefinedMetricSpecification: { PredefinedMetricType: `DynamoDB${side}CapacityUtilization` },
-      TargetValue: valueOf('TargetUtilization') ?? 70,
+      TargetValue: readUnits(table, side, 'TargetUtilization') ?? 70,
     },
   };
 

@@ -1,6 +1,7 @@
 import type { AnyNode } from 'acorn';
 import { isRecord } from '../../model/objects.ts';
 import type { Values } from '../drafts/draft.ts';
+import { usualUnits } from './describeTable.ts';
 import { findCall, getDottedName, parseScript, readValue } from '../writing/readValues.ts';
 
 const commandNames = [
@@ -27,7 +28,8 @@ export const readProgram = (script: string, fromBase64: (text: string) => unknow
 
       const written = getDottedName(sent.callee);
       const name = commandNames.find((each) => written.endsWith(`.${each}Command`));
-      const input = sent.arguments[0] && readValue(sent.arguments[0], { 'Buffer.from': fromBase64 });
+      const input =
+        sent.arguments[0] && readValue(sent.arguments[0], { 'Buffer.from': fromBase64, [usualUnits]: () => undefined });
       if (!name || !isRecord(input)) throw new Error(`The script can’t be read: "${written}" can’t be applied.`);
       return [{ name, input }];
     });

@@ -1,6 +1,6 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import { getNewGuid } from '../../model/ids.ts';
-import { getFirstRow, listRows, ownValue } from '../../model/objects.ts';
+import { getFirstRow, listRows, omit, ownValue } from '../../model/objects.ts';
 import { getIndex } from '../../modelling/entities/indexes.ts';
 import { getNewContainer, getEmptyEntity } from '../../modelling/items/newEntities.ts';
 import { buildParts } from '../drafts/buildParts.ts';
@@ -74,7 +74,8 @@ const draftTable = (target: TargetConfigs, { draft, description, values, timeToL
     const projectionType =
       ownValue(projectionTypes, String(getFirstRow(index['Projection'])['ProjectionType'])) ?? 'All';
     return {
-      ...getIndex({ target, entity: getEmptyEntity() }),
+      // A local index has the capacity of its table.
+      ...omit(getIndex({ target, entity: getEmptyEntity() }), ['capacityMode', 'readCapacity', 'writeCapacity']),
       name: index['IndexName'],
       lsi: local.includes(index),
       partitionKey: toKeys(partitionKeys),

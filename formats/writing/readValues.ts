@@ -1,6 +1,6 @@
 import { type AnyNode, type CallExpression, parse, type Program } from 'acorn';
 
-/** Functions that may stand for a value, by name: `ObjectId("…")`, `Buffer.from(…)`. */
+/** What may stand for a value, by name: `ObjectId("…")`, `Buffer.from(…)`, or a constant. */
 export type Constructors = Readonly<Record<string, (...parameters: never[]) => unknown>>;
 
 /** Parses a script that is to be applied. It is only read, never run, so it can only contain data. */
@@ -19,11 +19,12 @@ export const readValue = (node: AnyNode, constructors: Constructors): unknown =>
   if (node.type === 'ArrayExpression') return node.elements.map(read);
   if (node.type === 'UnaryExpression' && node.operator === '-') return -Number(read(node.argument));
   if (node.type === 'ObjectExpression') return Object.fromEntries(readMembers(node, constructors));
-  if (node.type !== 'CallExpression' && node.type !== 'NewExpression') return refuse(node);
+  const isCall = node.type === 'CallExpression' || node.type === 'NewExpression';
+  if (!isCall && node.type !== 'Identifier') return refuse(node);
 
-  const name = getDottedName(node.callee);
+  const name = getDottedName(isCall ? node.callee : node);
   const construct = Object.hasOwn(constructors, name) ? constructors[name] : undefined;
-  return construct ? construct(...(node.arguments.map(read) as never[])) : refuse(node);
+  return construct ? construct(...((isCall ? node.arguments : []).map(read) as never[])) : refuse(node);
 };
 
 /** The members in the order of the text. A record would begin with numeric keys. */

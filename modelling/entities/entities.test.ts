@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
-import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { dynamoDbTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import { checkDependency } from '../../config/descriptors/checkDependency.ts';
+import { getPropertyConfig } from '../../config/descriptors/search.ts';
+import { getEntityLevel } from '../../config/levels/levelConfigs.ts';
 import type { Entity } from '../../model/entity.ts';
 import { sortEntities } from './entityLists.ts';
 import { getIndex, getPropertyKeyDefaultData } from './indexes.ts';
@@ -11,6 +14,17 @@ test('a new index has no key yet', () => {
     name: 'New Index',
     key: [],
   });
+});
+
+test('a new index of DynamoDB shows the capacity that it gets, unless its table is on demand', () => {
+  for (const capacityMode of ['Provisioned', 'On-demand']) {
+    const index = getIndex({ target: dynamoDbTarget, entity: { id: 'order', collectionName: 'order', capacityMode } });
+    const [shown] = getPropertyConfig(
+      getEntityLevel(dynamoDbTarget).flatMap(({ structure }) => structure),
+      ['indexes'],
+    )!.structure!.filter(({ fieldKeyword }) => fieldKeyword === 'readCapacity');
+    expect(checkDependency({ condition: shown!.dependency!, item: index })).toBe(capacityMode === 'Provisioned');
+  }
 });
 
 test.each([

@@ -22,7 +22,9 @@ export const getIndex = ({
 }): GroupRow => {
   const ofTarget = newIndexes[target.target.link];
 
-  return ofTarget ? { id, ...ofTarget } : getBlockItem({ target, category: 'collection', fieldKeyword, entity, id });
+  return ofTarget
+    ? { id, ...ofTarget(entity) }
+    : getBlockItem({ target, category: 'collection', fieldKeyword, entity, id });
 };
 
 /** The name of an index that a script gives none. */
@@ -39,8 +41,8 @@ export const findFreeIndexName = (name: string, taken: ReadonlySet<unknown>): st
 export const isDefaultIndexName = (name: string): boolean => /_index_\d+$/.test(name);
 
 /** Default values of indexes for targets whose properties don't preset any. */
-const newIndexes: Readonly<Record<string, Values | undefined>> = {
-  MONGODB: {
+const newIndexes: Readonly<Record<string, ((entity: Entity) => Values) | undefined>> = {
+  MONGODB: () => ({
     name: 'New Index',
     isActivated: true,
     key: [],
@@ -56,16 +58,17 @@ const newIndexes: Readonly<Record<string, Values | undefined>> = {
     language_override: 'language',
     storageEngineName: 'WiredTiger',
     collation: {},
-  },
-  DYNAMODB: {
+  }),
+  DYNAMODB: ({ capacityMode }) => ({
     // The target doesn't accept a name with a blank.
     name: 'New_Index',
     isActivated: true,
     lsi: false,
     projectionType: 'All',
+    capacityMode: capacityMode || 'Provisioned',
     readCapacity: 5,
     writeCapacity: 5,
-  },
+  }),
 };
 
 /** A new part of a key, with the presets of its list: an order for each part, or several properties. */

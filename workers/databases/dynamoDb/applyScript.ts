@@ -12,9 +12,11 @@ import { mapAtOnce } from '../../../common/mapAtOnce.ts';
 import { describeDuplicates, getMessage } from '../serviceFailures.ts';
 import type { DynamoDbServer } from './connect.ts';
 import { applyGroup } from './groups.ts';
+import { listKeptScaling, withoutKnownReplicas } from './scaling.ts';
 import { listChanges } from './tableChanges.ts';
 import { listKeptExpiries, updateTimeToLive } from './timeToLive.ts';
-import { changeTable, updateTable, waitForTable } from './updateTable.ts';
+import { completeUnits } from './units.ts';
+import { addIndexes, updateTable, waitForTable } from './updateTable.ts';
 
 /** Creates the tables first, then their items, then the groups. Existing tables are updated. */
 export const applyScript = async (server: DynamoDbServer, request: ApplyRequest): Promise<ApplyResult> => {
@@ -26,7 +28,7 @@ export const applyScript = async (server: DynamoDbServer, request: ApplyRequest)
   const findKept = (table: unknown) => ownValue(indexNames, String(table)) ?? [];
   if (mayDropIndexes === undefined) await refuseToDrop(server, commands, findKept);
 
-  const warnings = [...remarks];
+  const warnings: string[] = [];
   const keptIndexes: string[] = [];
   const { mayLack, listLacks } = createLacks(server);
   const { changes = [], items = [] } = Object.groupBy(commands, ({ name }) =>
@@ -44,7 +46,8 @@ export const applyScript = async (server: DynamoDbServer, request: ApplyRequest)
     const dropped = await run(server, command, updating).catch(failWith(`${doing[command.name]} "${subject}"`));
     if (!mayDropIndexes) keptIndexes.push(...dropped);
   }
-  warnings.push(...(await listKeptExpiries(server, changes)));
+  warnings.unshift(...(await withoutKnownReplicas(server, remarks)));
+  warnings.push(...(await listKeptScaling(server, changes)), ...(await listKeptExpiries(server, changes)));
   for (const [table, own] of Map.groupBy(items, ({ input }) => input['TableName'])) {
     const duplicates = await putItems(server, String(table), own).catch(
       failWith(`Publishing sample documents to "${table}"`),
@@ -138,12 +141,12 @@ const run = async (
   if (name === 'PutScalingPolicy') await scaling.putScalingPolicy(input as never).catch(updating.mayLack('scaling'));
   if (name === 'UpdateTimeToLive')
     await updateTimeToLive(server, input as never, updating.warn).catch(updating.mayLack('timeToLive'));
-  if (name === 'UpdateTable') await changeTable(server, input as object as UpdateTableInput);
+  if (name === 'UpdateTable') await addIndexes(server, input as object as UpdateTableInput);
   if (name !== 'CreateTable') return [];
 
   const table = input as object as CreateTableInput;
   try {
-    await tables.createTable(table);
+    await tables.createTable(completeUnits(table));
   } catch (error) {
     if (!(error instanceof DynamoDBServiceException) || error.name !== 'ResourceInUseException') throw error;
     report({ message: `Table ${table.TableName} already exists` });

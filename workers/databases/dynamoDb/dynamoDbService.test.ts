@@ -171,6 +171,63 @@ test.each([
   });
 });
 
+test.each([
+  { units: units(25, 12), kept: [] },
+  {
+    units: units(0, 0),
+    kept: ['orders: It stays on demand, since the model doesn’t say its read and write capacity.'],
+  },
+])(
+  'a table keeps what its model doesn’t say, and what nobody here can do is named',
+  async ({ units: present, kept }) => {
+    const Table = {
+      TableName: 'orders',
+      TableStatus: 'ACTIVE',
+      KeySchema: [{ AttributeName: 'buyer', KeyType: 'HASH' }],
+      AttributeDefinitions: [{ AttributeName: 'buyer', AttributeType: 'S' }],
+      ProvisionedThroughput: present,
+      Replicas: [{ RegionName: 'eu-west-1' }],
+    };
+    const calls: string[] = [];
+    await using server = await startJsonServer(({ headers }) => {
+      const name = String(headers['x-amz-target']).split('.')[1]!;
+      calls.push(name);
+      const answers: Record<string, object> = {
+        ListTables: { TableNames: ['orders'] },
+        PutItem: {},
+        CreateTable: { __type: 'ResourceInUseException' },
+        DescribeTable: { Table },
+        DescribeScalableTargets: { ScalableTargets: [{ ScalableDimension: 'dynamodb:table:ReadCapacityUnits' }] },
+        DescribeTimeToLive: {},
+      };
+      return answers[name];
+    });
+    await using database = await open(server);
+    const writeWith = (...regions: readonly string[]) =>
+      writeModel(
+        modelOf([
+          entity('orders', [field('buyer', 'string', { partitionKey: true })], {
+            capacityMode: 'Provisioned',
+            writeAutoscaleEnabled: true,
+            replicas: regions.map((replicaRegion) => ({ id: replicaRegion, replicaRegion })),
+          }),
+        ]),
+      );
+    const script = await writeWith('eu-west-1', 'us-east-1');
+    expect(await database.apply!({ script })).toEqual({
+      warnings: [
+        'The write auto scaling of "orders" needs a minimum and a maximum capacity.',
+        'The table "orders" needs copies in eu-west-1 and us-east-1, which have to be created on the server.',
+        ...kept,
+        expect.stringContaining('orders: Auto scaling still manages the read capacity'),
+      ],
+    });
+    const { warnings } = (await database.apply!({ script: script.replace(' and us-east-1', '') })) ?? {};
+    expect(warnings).not.toContainEqual(expect.stringContaining('copies'));
+    expect(calls).not.toContain('UpdateTable');
+  },
+);
+
 test('what a local server lacks is named, and it gets all tables', async () => {
   await using tables = await startDynamoDb();
   await using server = await startJsonServer(

@@ -5,6 +5,8 @@ import type {
   TableDescription,
 } from '@aws-sdk/client-dynamodb';
 import type { Values } from '../../../formats/drafts/draft.ts';
+import { mapAtOnce } from '../../../common/mapAtOnce.ts';
+import type { Command } from '../../../formats/dynamoDb/readProgram.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import { pick } from '../../../model/objects.ts';
 import { getMessage } from '../serviceFailures.ts';
@@ -80,6 +82,32 @@ export const keepScaledCapacity = async (
   };
 };
 
+/** Where a script says nothing of it, auto scaling goes on: the model may be older than what the server has. */
+export const listKeptScaling = async (
+  { scaling }: DynamoDbServer,
+  commands: readonly Command[],
+): Promise<readonly string[]> => {
+  const { CreateTable = [], RegisterScalableTarget = [] } = Object.groupBy(commands, ({ name }) => name);
+  const told = new Set(
+    RegisterScalableTarget.map(({ input }) => `${input['ResourceId']} ${input['ScalableDimension']}`),
+  );
+  const provisioned = CreateTable.filter(({ input }) => input['ProvisionedThroughput']);
+
+  const warnings = await mapAtOnce(provisioned, async ({ input: { TableName } }) => {
+    const ResourceId = `table/${String(TableName)}`;
+    const asked = { ServiceNamespace: 'dynamodb' as const, ResourceIds: [ResourceId] };
+    const { ScalableTargets = [] } = await scaling
+      .describeScalableTargets(asked)
+      .catch(() => ({ ScalableTargets: [] }));
+    return Object.entries(dimensions).flatMap(([side, dimension]) =>
+      !told.has(`${ResourceId} ${dimension}`) && ScalableTargets.some((each) => each.ScalableDimension === dimension)
+        ? `${String(TableName)}: Auto scaling still manages the ${side} capacity, which the model doesn’t say. If it shouldn’t, switch that off on the server.`
+        : [],
+    );
+  });
+  return warnings.flat();
+};
+
 /** The copies of a table in other regions. */
 export const readReplicas = async (
   { tables }: DynamoDbServer,
@@ -94,6 +122,21 @@ export const readReplicas = async (
     return { id: getNewGuid(), replicaRegion: replica.RegionName, capacityMode: 'On-demand', ...read, ...write };
   });
   return { replicas };
+};
+
+/** Leaves out what a script says of copies that are there. */
+export const withoutKnownReplicas = async (
+  { tables }: DynamoDbServer,
+  remarks: readonly string[],
+): Promise<readonly string[]> => {
+  const kept = await mapAtOnce(remarks, async (remark) => {
+    const [, TableName, regions] = /^The table "(.+)" needs copies in (.+?), which /.exec(remark) ?? [];
+    if (!TableName || !regions) return remark;
+    const { Table } = await tables.describeTable({ TableName });
+    const known = new Set(Table?.Replicas?.map(({ RegionName }) => RegionName));
+    return regions.split(' and ').every((region) => known.has(region)) ? [] : remark;
+  });
+  return kept.flat();
 };
 
 const readSettings = (side: string, settings: AutoScalingSettingsDescription | undefined): Values => {

@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { CreateTableInput, TableDescription, UpdateTableInput } from '@aws-sdk/client-dynamodb';
 import type { DynamoDbServer } from './connect.ts';
 import { keepScaledCapacity } from './scaling.ts';
+import { keepUnits, withUnits } from './units.ts';
 import { type Comparing, listChanges } from './tableChanges.ts';
 
 interface Updating extends Pick<Comparing, 'keptIndexes' | 'mayDropIndexes'> {
@@ -20,7 +21,7 @@ export const updateTable = async (
   { warn, mayLack, ...updating }: Updating,
 ): Promise<readonly string[]> => {
   const existing = await waitForTable(server, table.TableName);
-  const wanted = await keepScaledCapacity(server, existing, { wanted: table, warn });
+  const wanted = await keepScaledCapacity(server, existing, { wanted: keepUnits(existing, table, warn), warn });
   const { changes, warnings, dropped } = listChanges({ existing, wanted, ...updating });
 
   warnings.forEach(warn);
@@ -35,7 +36,19 @@ export const updateTable = async (
   return dropped;
 };
 
-export const changeTable = async (server: DynamoDbServer, input: UpdateTableInput): Promise<void> => {
+/** Gives a table the indexes of views. */
+export const addIndexes = async (
+  server: DynamoDbServer,
+  { GlobalSecondaryIndexUpdates, ...input }: UpdateTableInput,
+): Promise<void> => {
+  const { ProvisionedThroughput } = await waitForTable(server, input.TableName);
+  const updates = GlobalSecondaryIndexUpdates?.map(({ Create }) => ({
+    Create: Create && withUnits(Create, ProvisionedThroughput),
+  }));
+  await changeTable(server, { ...input, GlobalSecondaryIndexUpdates: updates });
+};
+
+const changeTable = async (server: DynamoDbServer, input: UpdateTableInput): Promise<void> => {
   await server.tables.updateTable(input);
   await waitForTable(server, input.TableName);
 };
