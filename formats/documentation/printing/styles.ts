@@ -67,11 +67,11 @@ td:first-child { padding-left: calc(min(var(--depth, 0), 8) * 0.9rem + clamp(0, 
 .properties, .fields { table-layout: fixed; }
 .properties th:first-child { width: 27%; }
 .properties td:first-child, .fields td:nth-child(2) { color: var(--second); }
-.fields th:first-child { width: 25%; }
-.fields th:nth-child(2) { width: 20%; }
+.fields th:first-child { width: 22%; }
+.fields th:nth-child(2) { width: 15%; }
 .fields th:nth-child(3) { width: 5.5%; }
 .fields th:nth-child(4) { width: 8.5%; }
-.fields th:nth-child(6) { width: 14%; }
+.fields th:nth-child(6) { width: 25%; }
 .fields td:nth-child(4) { color: var(--key); font-size: 0.78rem; font-weight: 600; }
 .fields .continued > td { padding-bottom: 0; border-bottom: 0; }
 .fields .details > td { padding-top: 0.1rem; color: var(--ink); font-size: 0.82rem; }
