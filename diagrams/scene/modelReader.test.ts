@@ -109,11 +109,14 @@ test.each([
   expect([0, 1].map((row) => box?.list.getTexts(row).marks)).toEqual(['I1.1', 'I1.2']);
 });
 
-test('a reference shows the name of its definition where the target wants that', () => {
+test('a reference shows the name of its definition where the target wants that, but a view the types of its fields', () => {
   const featuresConfigJSON = { ...mongoDb.featuresConfigJSON, showReferenceDefinitionNameInsteadOfType: true };
-  const [box] = show(model, { displayName: 'business' }, { ...mongoDb, featuresConfigJSON }).boxes;
+  const shown = field('shown', 'reference', { refType: 'collectionReference', refIdPath: ['orders', 'key'] });
+  const collections = [{ ...orders, properties: [...orders.properties!, shown] }];
+  const target = { ...mongoDb, featuresConfigJSON };
+  const [box] = show({ ...model, collections }, { displayName: 'business' }, target).boxes;
 
-  expect([1, 2].map((row) => box?.list.getTexts(row).type)).toEqual(['oid', 'address']);
+  expect([1, 2, 4].map((row) => box?.list.getTexts(row).type)).toEqual(['oid', 'address', 'oid']);
 });
 
 test('an entity that has just come shows the fields of its own definitions', () => {

@@ -123,7 +123,7 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
     withOwnDefinitionsOf(model, reference, entity as Entity);
   const getDefinitionName = ({ field, entity }: RowQuestion): string => {
     const definition =
-      namesDefinitions && isReference(field)
+      namesDefinitions && isReference(field) && field.refType !== 'collectionReference'
         ? getDefinitionByReference(field, getModelFor(field, entity), 'shown')
         : undefined;
     return definition ? getObjectName(definition, displayName) : '';
