@@ -124,9 +124,11 @@ const shareDefinitions = (pick: Pick, read: Model) => {
   };
   for (const _ of pick([[1], [1, 2]])) {
     const depth = pick([0, 1, 2]);
-    const [first, ...others] = places.filter((path) => path.split('.').length === depth + 1) as [string];
+    const alike = places.filter((path) => path.split('.').length === depth + 1);
+    const first = pick(alike);
+    const others = alike.filter((path) => path !== first);
     const { mainModel } = getState();
-    if ([first, ...others].some((path) => isReference(getItemByPath(mainModel, find(path))))) continue;
+    if (alike.some((path) => isReference(getItemByPath(mainModel, find(path))))) continue;
     dispatch(convertToDefinition({ path: find(first) }));
     const { refIdPath = [] } = getItemByPath(getState().mainModel, find(first))!;
     for (const path of pick([others, others.slice(1)]))

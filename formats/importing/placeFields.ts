@@ -365,11 +365,11 @@ const findOrigin = (
   noted: { readonly owner: TreeItem; readonly place: string },
 ): Field | undefined => {
   const passed = new Set<Id>();
-  const findIn = (owner: TreeItem | undefined, place: string): Field | undefined => {
-    if (!owner || passed.has(owner.id)) return undefined;
-    passed.add(owner.id);
+  const findIn = (owner: TreeItem, place: string): Field | undefined => {
     const own = createFieldFinder(digestOf(owner), fields)(place);
-    if (own) return own;
+    // Definitions may contain themselves.
+    if (own || passed.has(owner.id)) return own;
+    passed.add(owner.id);
     for (const path of (owner as Partial<Definition>).definitionRefs ?? []) {
       const [userId = '', , definitionId = ''] = path;
       const user =
