@@ -17,8 +17,10 @@ export interface DefinitionUse {
   readonly names: readonly string[];
   /** What is said anew. */
   readonly news: readonly string[];
-  /** Whether a value has a type that the definition can't have. */
+  /** Whether a value has a type that the definition hasn't. */
   readonly isOtherValue: boolean;
+  /** Whether that could have it. What another model or file defines doesn't change. */
+  readonly isChangeable: boolean;
   /** Whether the file has a definition there, too. */
   readonly isOfFile: boolean;
 }
@@ -37,14 +39,19 @@ export const noteUse = (
   { place, content, isFitting, isOfFile = false }: Told,
 ): void => {
   const isValue = !sides.own.properties && !sides.read.properties;
-  // What another model or file defines doesn't change.
-  if (isFitting ? content.use === 'elsewhere' : !isValue) return;
+  const isChangeable = content.use !== 'elsewhere';
+  if (isFitting ? !isChangeable : !isValue) return;
   scope.joining.uses?.push({
     reference: place.item,
     definition: content.item as Definition,
     names: [getName(scope.own), ...place.names],
-    news: isFitting ? listNews(scope, sides) : [],
+    news: isFitting
+      ? listNews(scope, sides)
+      : listFieldStatements(scope.joining.target, sides.read, { places: new Map() }).map((each) =>
+          JSON.stringify(each),
+        ),
     isOtherValue: !isFitting,
+    isChangeable,
     isOfFile,
   });
 };

@@ -88,6 +88,8 @@ export interface Joining extends Pairing, AboutFile {
   readonly replaced: Replaced[];
   /** Collects what a file says where the model uses definitions, if wanted. */
   readonly uses?: DefinitionUse[];
+  /** Definitions of single values that have another type in all of their uses now. */
+  readonly retypedIds?: ReadonlySet<Id>;
   /** What the model has and its source hasn't. */
   readonly kept: Kept[];
   /** Fields that people have removed, and that a source has brought back. */

@@ -1,6 +1,6 @@
 import { isEqual } from '../../common/records.ts';
 import type { TreeItem } from '../../model/field.ts';
-import { getAssociatedId, getNewGuid, type IdPath } from '../../model/ids.ts';
+import { getAssociatedId, getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { replaceReferenceByAttributes } from '../../modelling/edits/referenceUse.ts';
 import { getItemById, getItemPathById, indexFields } from '../../modelling/fieldIndex.ts';
@@ -20,6 +20,7 @@ import { describeType } from './statements.ts';
 export const decideWithOwnContent = async (given: Model, parts: ModelParts, joining: Replacing) => {
   const { target } = joining;
   const answers: Strategy[] = [];
+  const retypedIds = new Set<Id>();
   let model = given;
   for (;;) {
     const takeBack = rememberCollected(joining);
@@ -30,17 +31,19 @@ export const decideWithOwnContent = async (given: Model, parts: ModelParts, join
       return (answers[place] ??= await joining.choose(conflict));
     };
     const uses: DefinitionUse[] = [];
-    const decisions = await decideObjects(model, parts, { ...joining, choose, uses });
-    const leaving = listLeaving(uses).flatMap((use) => {
+    const decisions = await decideObjects(model, parts, { ...joining, choose, uses, retypedIds });
+    const { leaving, retyped } = judgeUses(uses, retypedIds);
+    const placed = leaving.flatMap((use) => {
       const path = findPath(model, use.reference);
       return path ? { ...use, path } : [];
     });
     const before = model;
-    for (const { path, reference } of leaving) model = putContent(joining, model, path, reference);
-    if (model === before) return { ...decisions, model };
+    for (const { path, reference } of placed) model = putContent(joining, model, path, reference);
+    if (model === before && retyped.length === 0) return { ...decisions, model };
 
+    for (const id of retyped) retypedIds.add(id);
     takeBack();
-    for (const { path, reference, names } of leaving) {
+    for (const { path, reference, names } of placed) {
       const edit = { names, itemId: reference.id, keyword: 'type', before: describeType(target, reference) };
       joining.replaced.push({ edits: [edit], merged: { id: path[0] ?? '' }, category: 'collection' });
     }
@@ -54,18 +57,27 @@ const putContent = ({ target }: Replacing, model: Model, path: IdPath, reference
     return getItemById(model, own) ? getNewGuid() : own;
   });
 
-/** Where a file says the same of all uses, the definition changes, and so it does where the file has it itself. */
-const listLeaving = (uses: readonly DefinitionUse[]): readonly DefinitionUse[] =>
-  [...Map.groupBy(uses, ({ definition }) => definition.id).values()].flatMap((same) => {
-    const [{ definition, news }] = same as [DefinitionUse];
+/**
+ * Where a file says the same of all uses, the definition changes, and so it does where the file has it itself. A single
+ * value with only one use leaves it.
+ */
+const judgeUses = (uses: readonly DefinitionUse[], known: ReadonlySet<Id>) => {
+  const leaving = new Map<Id, DefinitionUse>();
+  const retyped: Id[] = [];
+  for (const [id, same] of Map.groupBy(uses, ({ definition }) => definition.id)) {
+    const [{ definition, news, isOtherValue, isChangeable }] = same as [DefinitionUse];
     const told = new Set(same.map(({ reference }) => reference.id));
     const isOfAll =
       told.size >= (definition.definitionRefs?.length ?? 0) && same.every((use) => isEqual(use.news, news));
+    const isRetyped = isOfAll && told.size > 1 && isOtherValue && isChangeable && !known.has(id);
+    if (isRetyped) retyped.push(id);
+    if (isRetyped || (isOfAll && !isOtherValue)) continue;
     const ofDefinition = same.find(({ isOfFile }) => isOfFile)?.news ?? [];
-    const isOther = (use: DefinitionUse): boolean => !isOfAll && !use.isOfFile && !isEqual(use.news, ofDefinition);
-    const leaving = same.filter((use) => use.isOtherValue || isOther(use));
-    return [...new Map(leaving.map((use) => [use.reference.id, use])).values()];
-  });
+    for (const use of same)
+      if (use.isOtherValue || (!use.isOfFile && !isEqual(use.news, ofDefinition))) leaving.set(use.reference.id, use);
+  }
+  return { leaving: [...leaving.values()], retyped };
+};
 
 const findPath = (model: Model, { id }: TreeItem): IdPath | undefined => {
   const path = getItemPathById(id, listShownEntities(model));

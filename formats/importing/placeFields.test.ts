@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
@@ -14,6 +15,14 @@ import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { importFile, mergeFile, mergeOrder, readOrder } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
+import { targetsOfRandomModels as targets } from '../../testing/edits/createRandomModel.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import { getItemByPath } from '../../modelling/navigation.ts';
+import { replaceByDefinition } from '../../ui/editing/fields/addReferences.ts';
+import { convertToDefinition } from '../../ui/editing/fields/convertToDefinition.ts';
+import { changeItemProperty } from '../../ui/editing/items/changeItemProperty.ts';
+import type { WindowServices } from '../../ui/store/services.ts';
+import { createWindowStore } from '../../ui/store/store.ts';
 import { withoutItems } from '../deletion/withoutItems.ts';
 import { readJson } from '../documents/readFile.ts';
 import { readDdl } from '../sql/readDdl.ts';
@@ -415,6 +424,38 @@ test('a column that gets another size or type than its definition keeps what tha
     expect(collections![0]!.properties![0]).toMatchObject({ name: 'name', ...notes, ...expected });
     expect(definitions).toMatchObject({ properties: [{ length: 40, ...notes }] });
   }
+});
+
+test('a definition gets the type that a script gives all of its columns, and only that', async () => {
+  const take = async (model: Model, ...types: readonly string[]) => {
+    const [net, tax] = types;
+    const text = `CREATE TABLE bill (net ${net}, tax ${tax});`;
+    const result = await readText(readDdl, { text, target: exampleTarget, options: { dialect: 'postgres' } });
+    return mergeFile(exampleTarget, model, { path: 'a.sql', format: 'ddl', result });
+  };
+  const [small, large] = ['numeric(8,2)', 'numeric(12,2)'];
+  const first = await take(getEmptyModel(exampleTarget), small, small);
+  const preloadedState = { targets, mainModel: first, layout: emptyLayout };
+  const { dispatch, getState } = createWindowStore({ services: {} as WindowServices, preloadedState });
+  const [{ id, properties }] = first.collections as [Entity];
+  const [net = [], tax = []] = properties!.map((field) => [id, field.id]);
+  dispatch(convertToDefinition({ path: net }));
+  const { refIdPath = [] } = getItemByPath(getState().mainModel, net)!;
+  dispatch(replaceByDefinition({ path: tax, refIdPath, refType: 'model' }));
+  const change = (path: IdPath, value: string) =>
+    dispatch(changeItemProperty({ selected: { category: 'field', path }, fieldKeyword: 'description', value }));
+  change(refIdPath, 'money');
+  change(tax, 'of the state');
+  const { mainModel } = getState();
+
+  const widened = await take(mainModel, large, large);
+  expect(widened.collections).toEqual(mainModel.collections);
+  expect(widened.definitions).toMatchObject({ properties: [{ precision: 12, description: 'money' }] });
+  expect(await take(widened, large, large)).toEqual(widened);
+
+  const { collections, definitions } = await take(mainModel, small, large);
+  expect(collections).toMatchObject([{ properties: [{ ref: refIdPath.at(-1) }, { precision: 12 }] }]);
+  expect(definitions).toMatchObject({ properties: [{ precision: 8 }] });
 });
 
 test('a definition of the model stays in use as long as its type and size are those of the column', async () => {

@@ -1,5 +1,6 @@
 import { isEqual } from '../../common/records.ts';
 import { checkFeature } from '../../config/features/features.ts';
+import { getTextKeywords } from '../../config/levels/textProperties.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId } from '../../model/ids.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
@@ -70,13 +71,19 @@ export const tellField = (scope: Scope, keeping: Keeping, { place, read: given }
   const content = follow(scope, place);
   // Keys belong to this place, not to all places that use the definition.
   const listOwn = (item: Field): object => omit(getReferenceProperties(target, typeOf(now), item), keysOfReference);
-  const ofItsOwn = listOwn(read);
+  // A script may repeat what people have written on this use.
+  const written = [...getTextKeywords(target).notes].flatMap((key = '') =>
+    getProperty(own, key) === getProperty(read, key) ? key : [],
+  );
+  const ofItsOwn = { ...listOwn(read), ...pick(read, written) };
   const shown = {
     own: look(scope, content.item) as Field,
     read: omit<object>(now, Object.keys(ofItsOwn)) as Field,
   };
   const isToldSame = toldWords !== undefined && isReference(toldWords.takeOverField(own, read));
-  const isFitting = content.use === 'elsewhere' ? hasAll(scope, shown) : !hasKnownType(now) || fits(scope, shown);
+  const isRetyped = joining.retypedIds?.has(content.item.id) === true;
+  const isFitting =
+    content.use === 'elsewhere' ? hasAll(scope, shown) : isRetyped || !hasKnownType(now) || fits(scope, shown);
   const isOwn = !isReference(read) && isOwnInFile(target, scope.asInFile, shown);
   if (!isToldSame && (!isFitting || isOwn)) {
     if (isReference(read) || toldWords) return tellContent(scope, keeping, { place, read });
@@ -90,7 +97,7 @@ export const tellField = (scope: Scope, keeping: Keeping, { place, read: given }
     return below;
   }
 
-  if (!toldWords) noteUse(scope, shown, { place, content, isFitting: true, isOfFile: isReference(read) });
+  if (!toldWords && !isRetyped) noteUse(scope, shown, { place, content, isFitting: true, isOfFile: isReference(read) });
   const reference = { ...omit(own, Object.keys(listOwn(own))), ...ofItsOwn, ...pick(own, nameKeys), id: read.id };
   joinValues(scope, keeping, { place, read: reference as Field });
   if (isReference(read)) {
@@ -101,7 +108,7 @@ export const tellField = (scope: Scope, keeping: Keeping, { place, read: given }
   openedIds.add(now.id);
   // It may refer to itself.
   const way = `${content.item.id} ${now.id}`;
-  if (!now.properties?.length || openedIds.has(way)) return [];
+  if (!(now.properties?.length || isRetyped) || openedIds.has(way)) return [];
   openedIds.add(way);
   // What is said of one use, such as that it is required, isn't said of the definition.
   const ofUse = isReference(read) ? [] : Object.keys({ ...ofItsOwn, ...listOwn(shown.own) });
