@@ -25,6 +25,7 @@ import { findSameObjects } from './findSameObjects.ts';
 import { withoutFollowingLosses } from './followingLosses.ts';
 import { withoutConsequences } from './consequences.ts';
 import {
+  findMover,
   hasChanged,
   hasOtherHolder,
   identify,
@@ -35,6 +36,7 @@ import {
 import { listTornOff } from './tornKeys.ts';
 import { withLeftOut } from '../visual/decisions.ts';
 import { isSaidByOne, listEndDifferences, listEnds } from '../visual/propertyEnds.ts';
+import { indexItems } from '../visual/shownItems.ts';
 import { findContentKey } from '../visual/typeChanges.ts';
 
 export interface ComparisonWithBase {
@@ -67,7 +69,7 @@ export function* compareWithBase(request: ComparisonRequest, ancestor: CommonVer
     right: new Set([...listLosses(target, otherWork, ownWork), ...listTornOff(ofLeft, ownWork, otherWork)]),
   };
   const changes = { left: own, right: other, losses };
-  const sides = { left: left.model, right: right.model };
+  const sides = { left: left.model, right: right.model, base: base.model };
   const conflicts = findConflicts(target, { left: ownWork, right: otherWork, losses }, sides);
   const comparison = yield* compareModelObjects({
     target,
@@ -97,7 +99,7 @@ const decideByChanges = (comparison: Comparison, { changes, conflicts, former }:
     const decided =
       heldBy?.goesWith || (!heldBy && (isConflict || isKept) && isOnlyHere)
         ? undefined
-        : decide(row, changes, findDefined(comparison, definitionId, row));
+        : decide(row, changes, findOrigin(comparison, definitionId, row));
     // What somebody has added to the former content, or to a definition of another model, stays, whichever is taken.
     const isOfReplacement = replacedBy?.(left ? 'left' : 'right') && !isAddedInReference(row.item);
     const isAddition = !former.has(row.item.id) && !isOfReplacement;
@@ -180,37 +182,44 @@ const listNamedColumns = (
 const listRowKeys = ({ key, parts = [] }: PropertyDifference): readonly string[] =>
   parts.length > 0 ? parts.map((part) => part.key) : [key];
 
-interface DefinedField {
-  readonly definitionId: Id;
-  /** What each side has otherwise than the definition. */
+interface Origin {
+  /** The definition whose content a reference shows here. */
+  readonly definitionId: Id | undefined;
+  /** What each side has otherwise than the definition, or than the common version has elsewhere. */
   readonly adapted: () => readonly (readonly PropertyDifference[])[];
+  readonly findMover: () => ChosenSide | undefined;
 }
 
-/** What the definition, whose content a reference shows here, has in this place. */
-const findDefined = (
-  { target, right: { model } }: Comparison,
+/** What a field was before both sides had it in this place. */
+const findOrigin = (
+  { target, left: { model: own }, right: { model }, base }: Comparison,
   definitionId: Id | undefined,
-  { item, left, right }: ComparedRow,
-): DefinedField | undefined => {
-  if (definitionId === undefined) return undefined;
+  { item, left, right, category }: ComparedRow,
+): Origin => {
   const adapted = () => {
     const definition = findInLists(
       definitionBlocks.map((block) => model[block]?.properties),
-      definitionId,
+      definitionId ?? '',
     );
-    const field = definition && findFieldById(definition, item.id);
+    const field = definition
+      ? findFieldById(definition, item.id)
+      : category === 'field' && base && indexItems(base.model).get(item.id)?.item;
     return [left, right].map((side) =>
       field && side ? compareProperties({ target, category: 'field', left: field, right: side }) : [],
     );
   };
-  return { definitionId, adapted };
+  return {
+    definitionId,
+    adapted,
+    findMover: () => base && findMover({ left: own, right: model, base: base.model }, item.id),
+  };
 };
 
 /** Answers nothing where the usual choice is right. */
 const decide = (
   row: ComparedRow,
   { left: ofLeft, right: ofRight, losses }: BothChanges,
-  defined: DefinedField | undefined,
+  { definitionId, adapted, findMover }: Origin,
 ): Decision | undefined => {
   const { left, right, item, elsewhere, heldBy, types } = row;
   const name = identify(row, ofLeft.modelId);
@@ -224,12 +233,16 @@ const decide = (
   // An object with another parent stands where the side that has moved it has put it, unless the other side needs it in
   // its former place. So does what one side has taken out of an object, or put into it, while the other one has moved that.
   if (elsewhere !== undefined || heldBy) {
-    const staysOnLeft = losses.right.has(item.id) || (isMovedHere && !losses.left.has(item.id));
-    return staysOnLeft || isMovedThere ? { resolution: (staysOnLeft ? left : right) !== undefined } : undefined;
+    const mover = isMovedHere || isMovedThere ? undefined : findMover();
+    const isTakenHere = (isMovedHere || mover === 'left') && !losses.left.has(item.id);
+    const staysOnLeft = losses.right.has(item.id) || isTakenHere;
+    return staysOnLeft || isMovedThere || mover
+      ? { resolution: (staysOnLeft ? left : right) !== undefined }
+      : undefined;
   }
 
   // The nearest change counts: in this very place, in the definition that is shown here, or else in the same entity.
-  const names = [row.key, ...(defined ? [`${defined.definitionId} ${item.id}`] : []), name];
+  const names = [row.key, ...(definitionId ? [`${definitionId} ${item.id}`] : []), name];
   const changes = names.map((each) => [ofLeft, ofRight].map(({ rows }) => rows.get(each)));
   if (!left || !right) {
     const nearest = changes.find((sides) => sides.some(Boolean));
@@ -241,7 +254,7 @@ const decide = (
   const decideNearest = (difference: PropertyDifference): ReturnType<typeof decideProperty> => {
     const nearest = changes.find((sides) => sides.some((side) => hasChanged(side, difference.key)));
     // A reference that both sides have added, or filled an entity with, comes from the definition.
-    const [own, other] = nearest?.map((side) => side?.properties) ?? defined?.adapted() ?? [];
+    const [own, other] = nearest?.map((side) => side?.properties) ?? adapted();
     return decideProperty(difference, own, other);
   };
   // Who has changed a property that another one decides about has that one's say, unless somebody has changed that, too.

@@ -3,9 +3,11 @@ import { textKinds } from '../../formats/following/textKinds.ts';
 import { areNamesWithoutCase } from '../../formats/sql/dialectNames.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { isEqual } from '../../common/records.ts';
+import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import { emptyLayout } from '../../model/layout.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
@@ -23,9 +25,10 @@ import type { ComparedRow, PropertyDifference } from '../visual/comparison.ts';
 import { isAlike } from '../visual/isAlike.ts';
 import { isSaidByOne, listEndDifferences } from '../visual/propertyEnds.ts';
 import { getOwnRows } from '../visual/rows.ts';
-import { openReference } from '../visual/shownItems.ts';
+import { indexItems, openReference } from '../visual/shownItems.ts';
 import { contentDecidingKeys, findContentKey } from '../visual/typeChanges.ts';
 import {
+  findMover,
   hasChanged,
   hasOtherHolder,
   identify,
@@ -34,7 +37,9 @@ import {
   relationshipCategories,
   type BothChanges,
   type SideChanges,
+  type Versions,
 } from './sideChanges.ts';
+import { isConsequence, queryKeys } from './consequences.ts';
 import { keepProperties } from './keepProperties.ts';
 import { withoutLinks } from './movedFields.ts';
 import { listSingleMarks } from './singleMarks.ts';
@@ -48,7 +53,7 @@ export type Conflicts = ReadonlyMap<Id, readonly string[]>;
 export const findConflicts = (
   target: TargetConfigs,
   changes: BothChanges,
-  { left, right }: Readonly<Record<'left' | 'right', Model>>,
+  { left, right, base }: Versions,
 ): Conflicts => {
   const conflicts = new Map<Id, readonly string[]>();
   const add = (ids: Iterable<Id>, keys: Iterable<string> = []): void => {
@@ -60,15 +65,16 @@ export const findConflicts = (
     clash(own, other) &&
     clash(own, withNames(target, other, { before: right, model: left })) &&
     clash(withNames(target, own, { before: left, model: right }), other);
-  for (const [key, own] of changes.left.rows) {
-    const other = changes.right.rows.get(key);
-    if (!other || own.category === 'heading') continue;
+  for (const [key, ours] of changes.left.rows) {
+    const theirs = changes.right.rows.get(key);
+    if (!theirs || ours.category === 'heading') continue;
+    const [own, other] = withoutSharedQuery(target, [ours, theirs], [left, right]);
     if (isAdded(own) && isAdded(other)) {
-      add(listShared(target, withEdge(own, left), withEdge(other, right)));
+      add(listShared(target, { left, right, base }, withEdge(own, left), withEdge(other, right)));
       continue;
     }
     if (isWrittenOut(own) && isWrittenOut(other))
-      add(listShared(target, own, other).filter((id) => id !== own.item.id));
+      add(listShared(target, { left, right, base }, own, other).filter((id) => id !== own.item.id));
     const met = [...listTornApart(target, own, other), ...listOverfull(own, other)];
     const isClash =
       areMovedApart(changes, own, other) ||
@@ -122,6 +128,28 @@ const withoutMovedRows = (
   });
   return moved.length > 0 ? keepProperties(row, (key) => !moved.includes(key)) : row;
 };
+
+/** Without the query of a view that one side has as the other one, with what it has made of the fields there. */
+const withoutSharedQuery = (
+  target: TargetConfigs,
+  rows: readonly [own: ComparedRow, other: ComparedRow],
+  models: readonly [left: Model, right: Model],
+): typeof rows => {
+  const [own, other] = rows;
+  const [left, right] = [asDocument(models[0]), asDocument(models[1])];
+  const isShared =
+    own.category === 'view' &&
+    (isConsequence({ target, left, right }, { left: own.right, right: other.right }) ||
+      isConsequence({ target, left: right, right: left }, { left: other.right, right: own.right }));
+  if (!isShared) return rows;
+  const reduce = (row: ComparedRow): ComparedRow => ({
+    ...keepProperties(row, (key) => !queryKeys.has(key)),
+    right: row.right && omit<TreeItem>(row.right, [...queryKeys]),
+  });
+  return [reduce(own), reduce(other)];
+};
+
+const asDocument = (model: Model): Document => ({ model, layout: emptyLayout });
 
 /** The row with the names of another model in the texts of its entity. */
 const withNames = (
@@ -179,9 +207,14 @@ const withEdge = (row: ComparedRow, { graphConnections }: Model): ComparedRow =>
 
 /**
  * Content that an entity has on both sides: it may have been copied from branch to branch and changed since. Where only
- * one side says something, nobody has to decide.
+ * one side says something, or has changed what both have brought from elsewhere, nobody has to decide.
  */
-const listShared = (target: TargetConfigs, own: ComparedRow, { right: other, stored }: ComparedRow): readonly Id[] => {
+const listShared = (
+  target: TargetConfigs,
+  versions: Versions,
+  own: ComparedRow,
+  { right: other, stored }: ComparedRow,
+): readonly Id[] => {
   const others = collectIds(other);
   const joinable = new Set<Id>();
   const compare = (left: TreeItem, right: TreeItem, category: ItemCategory): void => {
@@ -191,7 +224,12 @@ const listShared = (target: TargetConfigs, own: ComparedRow, { right: other, sto
       { left: right, right: left },
     ];
     const ends = sides.flatMap((pair) => compareProperties({ target, category, ...pair }).flatMap(listEndDifferences));
-    if (ends.every(isSaidByOne) && isEqual(left.refIdPath, right.refIdPath)) joinable.add(left.id);
+    const before = indexItems(versions.base).get(left.id)?.item;
+    const [ours = [], theirs = []] = [left, right].map((now) =>
+      before ? compareProperties({ target, category, left: before, right: now }) : [],
+    );
+    const isJoinable = before ? !haveOtherValues(ours, theirs) : ends.every(isSaidByOne);
+    if (isJoinable && isEqual(left.refIdPath, right.refIdPath)) joinable.add(left.id);
     for (const field of left.properties ?? []) {
       const same = indexById(right.properties).get(field.id);
       if (same) compare(field, same, 'field');
@@ -200,7 +238,9 @@ const listShared = (target: TargetConfigs, own: ComparedRow, { right: other, sto
   const category = described[own.category] ?? (own.category as ItemCategory);
   // What another model defines is shown in place of the reference to it, which may lead elsewhere.
   if (own.right && other && !own.stored && !stored) compare(own.right, other, category);
-  return [...collectIds(own.right)].filter((id) => others.has(id) && !joinable.has(id));
+  return [...collectIds(own.right)].filter(
+    (id) => others.has(id) && !joinable.has(id) && findMover(versions, id) === undefined,
+  );
 };
 
 /** The entities that would lie in themselves, since each side has put one of them into the other. */
@@ -310,11 +350,13 @@ const listWords = (row: unknown): readonly string[] =>
 const clash = (own: ComparedRow, other: ComparedRow): boolean => {
   const [isGone, isGoneThere] = [own, other].map((row) => row.types.includes('deleted') && !isPutElsewhere(row));
   if (isGone !== isGoneThere) return isModified(isGone ? other : own);
-  // Values that both sides have changed alike are no conflict.
-  const values = new Map(own.properties.flatMap(listNewValues));
-  const isOther = ([key, value]: readonly [string, unknown]): boolean =>
-    values.has(key) && !isAlike(values.get(key), value);
-  return other.properties.flatMap(listNewValues).some(isOther);
+  return haveOtherValues(own.properties, other.properties);
+};
+
+/** Values that both sides have changed alike are no conflict. */
+const haveOtherValues = (own: readonly PropertyDifference[], other: readonly PropertyDifference[]): boolean => {
+  const values = new Map(own.flatMap(listNewValues));
+  return other.flatMap(listNewValues).some(([key, value]) => values.has(key) && !isAlike(values.get(key), value));
 };
 
 /**

@@ -5,7 +5,6 @@ import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { isBlank } from '../../model/objects.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { withCommonIds } from '../visual/commonIds.ts';
 import { joinTwins } from './joinTwins.ts';
@@ -36,10 +35,11 @@ export function* joinAdded<Base extends Document>(
   };
   const ofRight = yield* pairWith(left, right);
   const ofLeft = yield* pairWith(right, left);
-  if (isBlank(ofRight) && isBlank(ofLeft)) return versions;
+  const found = [...Object.entries(ofRight), ...Object.entries(ofLeft)];
+  if (found.length === 0) return versions;
 
   const joined = [joinTwins(target, left, ofLeft), joinTwins(target, right, ofRight), base] as const;
-  const [own, other, common] = withCommonIds(joined, [...Object.entries(ofRight), ...Object.entries(ofLeft)]);
+  const [own, other, common] = withCommonIds(joined, found);
   const withSaid = (one: Document, another: Document): Document => ({
     ...one,
     model: takeSaidCardinalities(target, { model: one.model, other: another.model, base: common.model }),

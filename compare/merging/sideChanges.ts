@@ -324,6 +324,16 @@ export const collectTexts = (value: unknown, texts = new Set<string>(), leftOut?
 export const identify = ({ key, path, item }: ComparedRow, modelId: Id): string =>
   path.length > 1 ? `${path[0] === modelId ? path[2] : path[0]} ${item.id}` : key.replace(/ before$/, '');
 
+export type Versions = Readonly<Record<'left' | 'right' | 'base', Model>>;
+
+/** The side that alone has put a field into something else, also within an object that both have moved. */
+export const findMover = ({ left, right, base }: Versions, id: Id): 'left' | 'right' | undefined => {
+  const [before, ours, theirs] = [base, left, right].map((model) => indexItems(model).get(id)?.parent?.id);
+  if (ours === theirs || !before || !ours || !theirs) return undefined;
+  if (ours === before) return 'right';
+  return theirs === before ? 'left' : undefined;
+};
+
 /** Whether the object was put into another entity or container. */
 export const hasOtherHolder = (row: ComparedRow): boolean =>
   row.elsewhere !== undefined || row.heldBy !== undefined || isInOtherContainer(row);
