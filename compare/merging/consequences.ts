@@ -67,11 +67,12 @@ const holdsObjects: ReadonlySet<ComparedRow['category']> = new Set(['model', 'bu
 const namesFields: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'view', 'relationship']);
 
 /** Without the definition that an entity stood for, a relationship finds the same fields on a shorter way. */
-const leadToSameFields = ({ keyword, oldValue, currentValue }: PropertyDifference): boolean =>
+export const leadToSameFields = (
+  { keyword, oldValue, currentValue }: PropertyDifference,
+  shorten = (path: IdPath): IdPath => [path[0] ?? '', path.at(-1) ?? ''],
+): boolean =>
   (keyword === 'parentField' || keyword === 'childField') &&
-  isEqual(...([oldValue, currentValue].map((end) => mapIdPaths(end, nameEnds)) as [unknown, unknown]));
-
-const nameEnds = (path: IdPath): IdPath => [path[0] ?? '', path.at(-1) ?? ''];
+  isEqual(...([oldValue, currentValue].map((end) => mapIdPaths(end, shorten)) as [unknown, unknown]));
 
 export const queryKeys: ReadonlySet<string> = new Set(['pipeline', 'selectStatement']);
 

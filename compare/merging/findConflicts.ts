@@ -39,7 +39,7 @@ import {
   type SideChanges,
   type Versions,
 } from './sideChanges.ts';
-import { isConsequence, queryKeys } from './consequences.ts';
+import { isConsequence, leadToSameFields, queryKeys } from './consequences.ts';
 import { keepProperties } from './keepProperties.ts';
 import { withoutLinks } from './movedFields.ts';
 import { listSingleMarks } from './singleMarks.ts';
@@ -223,7 +223,9 @@ const listShared = (
       { left, right },
       { left: right, right: left },
     ];
-    const ends = sides.flatMap((pair) => compareProperties({ target, category, ...pair }).flatMap(listEndDifferences));
+    const ends = sides
+      .flatMap((pair) => compareProperties({ target, category, ...pair }).flatMap(listEndDifferences))
+      .filter((end) => !leadToSameFields(end, (path) => path.slice(-1)));
     const before = indexItems(versions.base).get(left.id)?.item;
     const [ours = [], theirs = []] = [left, right].map((now) =>
       before ? compareProperties({ target, category, left: before, right: now }) : [],

@@ -1,13 +1,19 @@
 import { memoize } from '../../common/memoize.ts';
 import type { Id } from '../../model/ids.ts';
 import type { TreeItem } from '../../model/field.ts';
+import { findFieldById } from '../../modelling/fieldIndex.ts';
+import { mapList } from '../../model/lists.ts';
+
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, omit, pick, textOrEmpty } from '../../model/objects.ts';
-import { relationshipEndKeys } from '../../model/propertyRoles.ts';
+import { isNameKey, relationshipEndKeys } from '../../model/propertyRoles.ts';
+import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { getDefinitionByReference, isReference } from '../../modelling/navigation.ts';
 import { getShownIds } from '../../modelling/references/shownIds.ts';
+import { queryKeys } from './consequences.ts';
+import { keepProperties } from './keepProperties.ts';
 import type { ComparedRow, Comparison, PropertyDifference } from '../visual/comparison.ts';
 import { compareItem } from '../visual/compareItems.ts';
 import { indexItems } from '../visual/shownItems.ts';
@@ -185,7 +191,10 @@ const collectRemoved = (
       if (elsewhere !== undefined && !(entity && elsewhere.startsWith(`${entity.id}/`)))
         removed.set(path.join(), item.id);
     }
-    const isRetyped = left && right && (findContentKey(row) === 'refPath' || !canShareChildren(target, left, right));
+    const hasOtherType = left && right && (findContentKey(row) === 'refPath' || !canShareChildren(target, left, right));
+    const isListed = hasOtherType && isInList(left, right);
+    if (isListed) removed.set(nameMembers(item.id), item.id);
+    const isRetyped = hasOtherType && !isListed;
     if (isRetyped && isInDefinition(now.model, left, right))
       for (const id of collectIds(left)) removed.set(nameArrangement(id), item.id);
     else if (isRetyped) removed.set(nameContent(item.id), item.id);
@@ -211,6 +220,10 @@ const collectRemoved = (
     if (left && cause !== undefined) removed.set(left.id, removed.get(cause) ?? cause);
   }
 };
+
+/** Whether an object has become a list of such objects: all that was in it is in there. */
+const isInList = (before: TreeItem, now: TreeItem): boolean =>
+  before.properties?.some(({ id }) => !indexById(now.properties).has(id) && findFieldById(now, id)) ?? false;
 
 /** Whether the side has made a definition of the object: that has its content, and what the other side changes in it. */
 const isInDefinition = (model: Model, before: TreeItem, now: TreeItem): boolean => {
@@ -244,7 +257,8 @@ type Need = 'place' | 'itself';
 
 /** @param moved what is compared with its former place: it needs no more than before */
 const collectNeeded = (row: ComparedRow, moved: ReadonlySet<Id>, needed: Set<Id>): Need | undefined => {
-  const { types, category, item, right, properties, children = [] } = row;
+  const { types, category, item, right, properties } = row;
+  const children = category === 'view' ? mapList(row.children ?? [], withoutFollowed) : (row.children ?? []);
   if (types.includes('added')) collectTexts(right, needed, moved);
   for (const difference of properties) collectMentioned(difference, needed);
   const needs = children.map((child) =>
@@ -266,8 +280,19 @@ const collectNeeded = (row: ComparedRow, moved: ReadonlySet<Id>, needed: Set<Id>
   const isPutHere = ({ types, elsewhere }: ComparedRow): boolean =>
     types.includes('moved') || (types.includes('added') && elsewhere !== undefined);
   if (children.some(isPutHere)) needed.add(nameArrangement(item.id));
+  const isMember = (child: ComparedRow): boolean =>
+    isPutHere(child) ||
+    child.types.includes('deleted') ||
+    (child.types.includes('added') && isAddedInReference(child.item));
+  if (children.some(isMember)) needed.add(nameMembers(item.id));
   if (isPlaceNeeded || isChanged) needed.add(item.id);
   return isPlaceNeeded ? 'place' : isContentNeeded || isChanged ? 'itself' : undefined;
+};
+
+/** The columns of a view have the names of what they show. Whoever gives one another name writes that into the query. */
+const withoutFollowed = (column: ComparedRow): ComparedRow => {
+  const own = keepProperties(column, (key) => !isNameKey(key) && !queryKeys.has(key));
+  return own.children ? { ...own, children: mapList(own.children, withoutFollowed) } : own;
 };
 
 /** A new or changed index needs its columns, also where it, or another one of the same table, had them before. */
@@ -302,6 +327,9 @@ const nameContent = (id: Id): string => `in ${id}`;
 
 /** Names the order in an object, and what was put into it from elsewhere. */
 const nameArrangement = (id: Id): string => `arranged in ${id}`;
+
+/** Names what stands in an object itself, and not in something below it. */
+const nameMembers = (id: Id): string => `members of ${id}`;
 
 /** All texts in a value, and its lists of texts: ids and the ways to items are among them, each through some content. */
 export const collectTexts = (value: unknown, texts = new Set<string>(), leftOut?: ReadonlySet<Id>): Set<string> => {
