@@ -19,7 +19,6 @@ import type {
   PropertyDifference,
 } from '../visual/comparison.ts';
 import { tieColumnsToQueries } from './columnsOfQueries.ts';
-import { withSharedDefinitions } from './deriveRead.ts';
 import { findConflicts, type Conflicts } from './findConflicts.ts';
 import { followDeletions } from './followDeletions.ts';
 import { findSameObjects } from './findSameObjects.ts';
@@ -63,10 +62,8 @@ export function* compareWithBase(request: ComparisonRequest, ancestor: CommonVer
   const ofRight = withoutConsequences(yield* compareModelObjects({ target, left: base, right }));
   const [own, other] = [listChanges(ofLeft), listChanges(ofRight)];
   const haveBothDeleted = own.removed.size > 0 && other.removed.size > 0;
-  const allOwn = haveBothDeleted ? listChanges(yield* withoutFollowingLosses(ofLeft)) : own;
-  const allOther = haveBothDeleted ? listChanges(yield* withoutFollowingLosses(ofRight)) : other;
-  const ownWork = yield* withoutUpdates(ofLeft, allOwn, allOther);
-  const otherWork = yield* withoutUpdates(ofRight, allOther, allOwn);
+  const ownWork = haveBothDeleted ? listChanges(yield* withoutFollowingLosses(ofLeft)) : own;
+  const otherWork = haveBothDeleted ? listChanges(yield* withoutFollowingLosses(ofRight)) : other;
   const losses = {
     left: new Set([...listLosses(target, ownWork, otherWork), ...listTornOff(ofRight, otherWork, ownWork)]),
     right: new Set([...listLosses(target, otherWork, ownWork), ...listTornOff(ofLeft, ownWork, otherWork)]),
@@ -84,25 +81,6 @@ export function* compareWithBase(request: ComparisonRequest, ancestor: CommonVer
   const decisions = decideByChanges(withLeftOut(compared), { changes, conflicts, former: baseIds });
   const kept = compared.differences.filter(({ item: { id } }) => losses.left.has(id) || losses.right.has(id));
   return { comparison: compared, decisions: yield* followDeletions(compared, decisions, kept) };
-}
-
-/** Whoever has only got changes from a polyglot model hasn't worked on what the other side deletes. */
-function* withoutUpdates(
-  { target, left: base, right }: Comparison,
-  changes: SideChanges,
-  { removed }: SideChanges,
-): Sliced<SideChanges> {
-  const updated = removed.size > 0 ? withSharedDefinitions(target, base, { left: right, right }) : base;
-  if (updated === base) return changes;
-  const own = listChanges(withoutConsequences(yield* compareModelObjects({ target, left: updated, right })));
-  const isUpdated = ([key, { item, types, properties }]: readonly [string, ComparedRow]): boolean =>
-    removed.has(item.id) &&
-    types.join() === 'modified' &&
-    properties.every((difference) => difference.key !== 'refPath') &&
-    !own.rows.has(key);
-  const { false: rows = [], true: followed = [] } = Object.groupBy(changes.rows, (row) => `${isUpdated(row)}`);
-  const ids = new Set(followed.map(([, { item }]) => item.id));
-  return { ...changes, needed: new Set([...changes.needed].filter((id) => !ids.has(id))), rows: new Map(rows) };
 }
 
 interface Changed {

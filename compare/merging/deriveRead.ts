@@ -95,7 +95,7 @@ const withDerived = (model: Model, definitions: readonly Definition[], sides: re
 };
 
 /** What a derived model knows of its polyglot model. */
-const asSource = (model: Model, link: PolyglotLink): Model => {
+export const asSource = (model: Model, link: PolyglotLink): Model => {
   const definitions = getDefinitionsOf(model, link);
   const objects = findDerivedObjects(model);
   const notes = definitions.flatMap(({ id }) =>

@@ -1,4 +1,5 @@
 import type { Sliced } from '../../common/breathe.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
 import { getAssociatedId, type Id, type IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -9,6 +10,7 @@ import { deriveRead, withSharedDefinitions } from './deriveRead.ts';
 import { createIdLister, joinAdded } from './joinAdded.ts';
 import { withFormerJoined } from './joinTwins.ts';
 import { pairModels } from './pairAdded.ts';
+import { withSameUpdates } from './sameUpdates.ts';
 import { withReadByBoth } from './restoreRead.ts';
 import { determineMatching, pairObjects } from '../visual/alignIds.ts';
 import { withCommonIds } from '../visual/commonIds.ts';
@@ -31,7 +33,10 @@ export function* findSameObjects<Base extends Document>(
   { target, left: ours, right: theirs, options: { matching = 'id' } = {} }: ComparisonRequest,
   ancestor: Base,
 ): Sliced<SameObjects<Base>> {
-  const [one, another, origin] = withCommonIds(withFormerJoined(target, [ours, theirs, ancestor] as const));
+  const [one, another, origin] = yield* withSameUpdates(
+    target,
+    withCommonIds(withFormerJoined(target, [ours, theirs, ancestor] as const)),
+  );
   const derived = { left: deriveRead(target, one, another), right: deriveRead(target, another, one) };
   const shared = withSharedDefinitions(target, origin, derived);
   yield;
