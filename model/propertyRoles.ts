@@ -79,3 +79,6 @@ export const relationshipEndKeys = ['parentCollection', 'childCollection', 'pare
 
 /** What makes a field something else than a member with a name: an item of a list, an alternative, a pattern. */
 export const fieldRoleKeys = ['arrayItem', 'subschema', 'isPatternField', 'sampleName'];
+
+/** What a view shows, as a person writes it: a pipeline, or a query. */
+export const queryKeys: ReadonlySet<string> = new Set(['pipeline', 'selectStatement']);

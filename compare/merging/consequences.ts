@@ -14,7 +14,7 @@ import { indexById } from '../../model/indexById.ts';
 import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, listRows, pick, textOrEmpty } from '../../model/objects.ts';
-import { isNameKey } from '../../model/propertyRoles.ts';
+import { isNameKey, queryKeys } from '../../model/propertyRoles.ts';
 import { getRestingPart, isLostPart } from '../../modelling/keys/lostParts.ts';
 import { exchangeNames } from '../../modelling/names/namesInTexts.ts';
 import { isThere } from '../../modelling/navigation.ts';
@@ -73,8 +73,6 @@ export const leadToSameFields = (
 ): boolean =>
   (keyword === 'parentField' || keyword === 'childField') &&
   isEqual(...([oldValue, currentValue].map((end) => mapIdPaths(end, shorten)) as [unknown, unknown]));
-
-export const queryKeys: ReadonlySet<string> = new Set(['pipeline', 'selectStatement']);
 
 /** Whether the query of a view differs only by what others have made of the fields that it names. */
 export const isConsequence = (

@@ -144,6 +144,51 @@ const mergeInAllWays = (base: Document, left: Document, right: Document) => {
   return [decisions, ...decided].map((each) => outline(atOnce(mergeModels(comparison, each)).model));
 };
 
+const write =
+  (names: string, fieldKeyword: string, value: string): Edit =>
+  (model) =>
+    changeItemProperty({ selected: { category: 'field', path: find(model, names) }, fieldKeyword, value });
+
+test.each([
+  [
+    'moves to another table',
+    [table('people', [text('email')]), table('orders', [text('number'), home])],
+    'orders.home',
+  ],
+  [
+    'moves into an object',
+    [
+      table('people', [text('email'), { id: 'contact', name: 'contact', type: 'document', properties: [home] }]),
+      table('orders', [text('number')]),
+    ],
+    'people.contact.home',
+  ],
+])('an object that %s in the polyglot model takes along the work of whoever updates later', (_, collections, place) => {
+  const derived = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel }).model;
+  const base = { model: derived, layout: emptyLayout };
+  const left = edit(base, [
+    write('people.home.road', 'description', 'With its number'),
+    write('people.home.town', 'name', 'city'),
+    move('people.email', 'people.home'),
+  ]);
+  const next = { ...polyglotModel, collections: [...collections, ...polyglotModel.collections!.slice(2)] };
+  const updated = deriveOrUpdate({ target, model: derived, polyglotModel: next }).model;
+  const right = { ...base, model: followNames({ target, model: updated, before: derived }) };
+  for (const sides of [
+    { left, right },
+    { left: right, right: left },
+  ]) {
+    const { comparison, decisions } = atOnce(compareWithBase({ target, ...sides }, base));
+    expect(comparison.differences.filter(({ isConflict }) => isConflict)).toEqual([]);
+    const { model } = atOnce(mergeModels(comparison, decisions));
+    expect(outline(model).filter((line) => /road|town|city|email/.test(line))).toEqual(
+      ['city', 'email', 'road'].map((name) => `${place}.${name}`),
+    );
+    const road = getChildren(model, find(model, place)).find(({ name }) => name === 'road');
+    expect(road).toMatchObject({ description: 'With its number' });
+  }
+});
+
 test.each<readonly [string, readonly Edit[], readonly Edit[], string]>([
   [
     'an index of a field that moves',

@@ -39,7 +39,8 @@ import {
   type SideChanges,
   type Versions,
 } from './sideChanges.ts';
-import { isConsequence, leadToSameFields, queryKeys } from './consequences.ts';
+import { queryKeys } from '../../model/propertyRoles.ts';
+import { isConsequence, leadToSameFields } from './consequences.ts';
 import { keepProperties } from './keepProperties.ts';
 import { withoutLinks } from './movedFields.ts';
 import { listSingleMarks } from './singleMarks.ts';

@@ -1,5 +1,4 @@
 import type { Sliced } from '../../common/breathe.ts';
-import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
 import { getAssociatedId, type Id, type IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';

@@ -3,7 +3,7 @@ import { withoutItems } from '../../formats/deletion/withoutItems.ts';
 import type { Document } from '../../model/document.ts';
 import { indexById } from '../../model/indexById.ts';
 import { pick } from '../../model/objects.ts';
-import { relationshipEndKeys } from '../../model/propertyRoles.ts';
+import { queryKeys, relationshipEndKeys } from '../../model/propertyRoles.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { isThere } from '../../modelling/navigation.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
@@ -12,7 +12,7 @@ import { decideBelow, getDifferenceResolution, withLeftOut } from '../visual/dec
 import { isAlike } from '../visual/isAlike.ts';
 import { listEndDifferences } from '../visual/propertyEnds.ts';
 import { getOwnRows } from '../visual/rows.ts';
-import { isConsequence, queryKeys } from './consequences.ts';
+import { isConsequence } from './consequences.ts';
 import { listIds } from './movedFields.ts';
 
 /**

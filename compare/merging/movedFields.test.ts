@@ -99,6 +99,51 @@ test('a foreign key stays with its column in a field that one person makes a def
     expect(model.relationships).toMatchObject([{ parentCollection: 'customers', childField: [buyer] }]);
 });
 
+test.each([
+  ['becomes a list', changeTypeOfField({ path: address, value: 'array' })],
+  ['moves to another table', move(address, ['orders'])],
+  ['becomes a definition', convert],
+])('nobody is asked about work in an object that %s, nor where that is merged again', (_, change) => {
+  const base = edit(shop, addReferencedFieldsToView({ path: ['openOrders'], placing: 'add', fields: [buyer] }));
+  const rename = changeItemProperty({
+    selected: { category: 'field', path: city },
+    fieldKeyword: 'name',
+    value: 'town',
+  });
+  const sides = [
+    edit(base, change),
+    edit(base, changeTypeOfField({ path: ['customers', 'address', 'street'], value: 'double' }), describe(city)),
+  ];
+  for (const [left, right] of [sides, sides.toReversed()] as const) {
+    const merge = (own: Document): Document => {
+      const { comparison, decisions } = atOnce(
+        compareWithBase({ target: mongoDbTarget, left: own, right: right! }, base),
+      );
+      expect(comparison.differences.filter(({ isConflict }) => isConflict)).toEqual([]);
+      return atOnce(mergeModels(comparison, decisions));
+    };
+    const merged = merge(left!);
+    expect(getItemById(merged.model, 'city')).toMatchObject({ description: 'Needed' });
+    expect(getItemById(merged.model, 'street')).toMatchObject({ type: 'double' });
+    // The right side may have been squashed into this one.
+    expect(merge(merged).model).toEqual(merged.model);
+    const next = edit(merged, rename);
+    expect(merge(next).model).toEqual(next.model);
+  }
+});
+
+test('nobody is asked about a deleted view in which only a name has followed', () => {
+  const base = edit(shop, addReferencedFieldsToView({ path: ['openOrders'], placing: 'add', fields: [buyer] }));
+  const rename = changeItemProperty({
+    selected: { category: 'field', path: buyer },
+    fieldKeyword: 'name',
+    value: 'client',
+  });
+  const without = edit(base, deleteItems([{ category: 'view', path: ['openOrders'] }]));
+  for (const { model, isAsked } of mergeInAllWays(base, edit(base, rename), without))
+    expect([isAsked, model.views ?? []]).toEqual([false, []]);
+});
+
 test('a view and a foreign key have a column that one person moves, wherever it stands in the end', () => {
   const base = edit(shop, addReferencedFieldsToView({ path: ['openOrders'], placing: 'add', fields: [buyer] }));
   for (const { model } of mergeInAllWays(base, edit(base, move(buyer, ['customers'])), edit(base, describe(buyer)))) {

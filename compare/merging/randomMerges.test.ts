@@ -151,7 +151,7 @@ test.each(everyTarget)(
 
     const merged = merge('both have changed', comparison, decisions);
     const same = atOnce(findSameObjects({ target, left, right }, base));
-    for (const side of [left, same.right]) {
+    for (const side of [same.left, same.right]) {
       expect(listDifferences({ differences: findUndone(compare(same.base, side), compare(side, merged)) })).toEqual([]);
     }
   },

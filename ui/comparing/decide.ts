@@ -15,7 +15,7 @@ import {
   listColumns,
   withLeftOut,
 } from '../../compare/visual/decisions.ts';
-import { queryKeys } from '../../compare/merging/consequences.ts';
+import { queryKeys } from '../../model/propertyRoles.ts';
 import { decideSingleMarks } from '../../compare/merging/singleMarks.ts';
 import type { Thunk } from '../store/store.ts';
 import type { Id } from '../../model/ids.ts';

@@ -137,7 +137,12 @@ test('a view needs what the query reads that is taken for it, and not that of th
   const renamed = mapFields(model, (field) =>
     field.name === 'total' && !field.ref ? { ...field, name: 'sum' } : field,
   );
-  const other = followNames({ target, model: renamed, before: model });
+  const followed = followNames({ target, model: renamed, before: model });
+  const filter = (query: unknown): string => `${String(query)} WHERE b.sum > 0`;
+  const other = {
+    ...followed,
+    views: followed.views!.map((view) => ({ ...view, selectStatement: filter(view.selectStatement) })),
+  };
   const [one, another] = [without, other].map((each) => ({ model: each, layout }));
   // Each has written another query.
   const views = model.views!.map((view) => ({ ...view, selectStatement: 'SELECT a.id FROM a' }));
