@@ -311,6 +311,16 @@ test('what is left out is in no diagram, in whichever it stood', async () => {
   expect(nothing.texts('figure.diagram text')).toContain('customers');
 });
 
+test('unusual marks are explained once, and the cover says what types are of that come from another database', async () => {
+  const model = { ...shop.model, quorvelanMeta: { dialect: 'postgres' } };
+  const plainSql = await read({ source: { model, target: exampleTarget } });
+  const mongoDb = await read({ source: { model } });
+
+  expect(plainSql.texts('.prose')).toEqual(['RK a key that others refer to · → defined elsewhere']);
+  expect(plainSql.texts('.cover dd')).toContain('SQL Server, converted from PostgreSQL');
+  expect(mongoDb.text).not.toContain('PostgreSQL');
+});
+
 test('a model without objects has no diagram', async () => {
   const { texts } = await read({ source: { model: { ...modelOf([]), buckets: [] } } });
 

@@ -2,18 +2,22 @@ import { getFileName } from '../../../common/fileName.ts';
 import { hasGraphDiagram } from '../../../config/features/features.ts';
 import { getDiagramViewProperties } from '../../../config/levels/drawnItems.ts';
 import { getContainerLevel, getModelLevel } from '../../../config/levels/levelConfigs.ts';
-import type { TextKey } from '../../../config/texts/getText.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import { noContainer } from '../../../diagrams/layout/containers.ts';
 import type { Container } from '../../../model/container.ts';
 import type { DiagramView } from '../../../model/diagramView.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
 import { getShownItem } from '../../../modelling/edits/shownItems.ts';
+import { findDialect, findDialectOf } from '../../sql/dialectNames.ts';
 import type { Block, Outline, PropertyRow, Section } from '../outline.ts';
 import type { DocumentationRequest } from '../request.ts';
 import { shelve } from '../shelf.ts';
 import { describeDefinition, describeEntities, describeView, getListings } from './objects.ts';
+import { getLegend } from './legend.ts';
 import { applicationLogo, drawContainer, drawDefinitions, drawDiagram } from './pictures.ts';
 import { showValue } from './propertyRows.ts';
 import { describeRelationships } from './relationships.ts';
@@ -71,12 +75,20 @@ const listFacts = ({ model, target, filePath, printedOn, say }: Scope, title: st
     ['DOCUMENTATION___MODEL_NAME', title],
     ['DOCUMENTATION___DB_VENDOR', model.dbVendor || target.target.name],
     ['DOCUMENTATION___DB_VERSION', model.dbVersion],
+    ['DOCUMENTATION___TYPES', describeTypes(target, model)],
     ['DOCUMENTATION___VERSION', model.version],
     ['DOCUMENTATION___AUTHOR', model.author],
     ['DOCUMENTATION___FILE_NAME', filePath && getFileName(filePath)],
     ['DOCUMENTATION___PRINTED_ON', printedOn],
   ];
   return facts.map(([key, value]) => ({ name: say(key), value: showValue(value) })).filter(({ value }) => value);
+};
+
+/** A model in the types of one database may be that of another. */
+const describeTypes = (target: TargetConfigs, model: Model): string => {
+  const own = findDialectOf(target);
+  const source = findDialect(model.quorvelanMeta?.dialect ?? '');
+  return own && source ? getText('DOCUMENTATION___TYPES_CONVERTED', { own: own.title, source: source.title }) : '';
 };
 
 const describeModel = (scope: Scope): Section => {
@@ -92,7 +104,7 @@ const describeModel = (scope: Scope): Section => {
     id: model.id,
     rank: 'chapter',
     title: say('DOCUMENTATION___MODEL'),
-    blocks: getDescription(model),
+    blocks: [...getDescription(model), ...getLegend(scope)],
     sections: [
       ...describeTabs(scope, { item: model, path: [model.id], tabs }),
       ...diagram(selection.modelDiagram && options.modelERDiagram, 'erd', 'DOCUMENTATION___RELATIONSHIP_DIAGRAM'),
