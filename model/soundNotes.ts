@@ -42,6 +42,7 @@ const checks: ReadonlyMap<string, Check> = new Map([
   ),
   ['validationErrors', isRecord],
   ['importedWorkbooks', isRecord],
+  ['apiSources', recordOf(recordOf((isTaken) => typeof isTaken === 'boolean'))],
   ['missingFields', recordOf(isText)],
   ['formerIds', recordOf(isText)],
   ['sourceDigests', recordOf((notes) => isText(notes) || recordOf(isText)(notes))],

@@ -90,8 +90,8 @@ export interface SystemData {
   readonly lastReading?: string;
   /** On a model: what workbooks have said, by workbook. */
   readonly importedWorkbooks?: Readonly<Record<string, unknown>>;
-  /** On an API model: the ids of the models of which it has got all entities. */
-  readonly wholeSources?: Readonly<Record<Id, true>>;
+  /** On an API model: by the models that it was made of, what these had then, and whether it has got that. */
+  readonly apiSources?: Readonly<Record<Id, Readonly<Record<Id, boolean>>>>;
   /** On a model: relationships whose fields another file lacks for now. */
   readonly restingRelationships?: readonly { readonly id: Id }[];
   /** On a model: the ids that its objects had before a merge, by those that they have now. */

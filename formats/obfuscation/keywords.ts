@@ -34,7 +34,7 @@ export const valueKeys = setOf('sample default const examples enum');
 export const droppedKeys = setOf(`
   error validationErrors sources fakerFunction idToNameHashTable modelSourceMeta directory validatorOnServer
   sourceDigests lastReading importedWorkbooks formerIds nameInTexts restingDifferences restingRelationships missingFields
-  addressOfFile namespaceOfType`);
+  addressOfFile namespaceOfType apiSources`);
 
 export const referenceWords = setOf(`
   model external vodaravo collection definitions defs properties patternproperties items file http https json`);

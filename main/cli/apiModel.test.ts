@@ -199,7 +199,7 @@ test('derived from a polyglot model, its schemas are the entities of that', { ti
   });
 });
 
-test.each(['', '|--keepexternal'])('what people have written outlasts the next run%s', async (kind) => {
+test.each(['', '|--keepexternal'])('what people have written and deleted outlasts the next run%s', async (kind) => {
   const file = `growing${kind.length}.json`;
   const make = `forwengapi|--sourcemodel=source.json|--targetmodelformat=tiny api|--targetmodel=${file}${kind}`;
   const fill = `${make}|--apitemplate=template.json`;
@@ -224,7 +224,7 @@ test.each(['', '|--keepexternal'])('what people have written outlasts the next r
     });
   };
 
-  writeSource({ order: ['no', 'note'], old: ['no'] });
+  writeSource({ order: ['no', 'note', 'pin'], old: ['no'], login: ['key'] });
   expect(await run(fill)).toMatchObject({ status: 0, stderr: '' });
   const made = read(file);
   expect((await run(fill)).status).toBe(0);
@@ -236,9 +236,14 @@ test.each(['', '|--keepexternal'])('what people have written outlasts the next r
 
   const [path] = made.buckets;
   path.description = 'ours';
+  const remove = (holder: { properties?: readonly { readonly name: string }[] }, name: string): void => {
+    holder.properties = holder.properties?.filter((each) => each.name !== name);
+  };
+  for (const block of [made.definitions, made.externalDefinitions]) remove(block, 'login');
+  if (!kind) for (const each of made.definitions.properties) remove(each, 'pin');
   made.definitions.properties.push({ GUID: 'own', name: 'Entity', type: 'document', properties: [] });
   writeFileSync(join(home, file), JSON.stringify(made));
-  writeSource({ order: ['no', 'total'], buyer: ['name'] });
+  writeSource({ order: ['no', 'total', 'pin'], buyer: ['name'], login: ['key'] });
   if (kind) expect((await run(`extrefupdate|--model=${file}`)).stderr).toContain('source.json: buyer');
   expect((await run(fill)).stderr).toMatch(/^Warning: Gone from the source.*: old(, order.note)?$/m);
   expect((await run(kind ? make.replace(kind, '') : `${make}|--keepexternal`)).stderr).toMatch(/: order, buyer$/m);
@@ -250,12 +255,15 @@ test.each(['', '|--keepexternal'])('what people have written outlasts the next r
   expect(outline()).toEqual([
     '/order ours',
     '/old',
+    '/login',
     '/buyer',
     'orderPage',
     'oldPage',
+    'loginPage',
     'order_Answer',
     'old_Answer',
-    kind ? 'order no total' : 'order no note total',
+    'login_Answer',
+    kind ? 'order no total pin' : 'order no note total',
     'old no',
     'Entity',
     'buyerPage',

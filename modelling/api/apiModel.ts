@@ -30,8 +30,8 @@ import { createRefText, getNonStructureDefinitionsWithPath } from '../references
 import { insertDefinitionToSource } from '../references/definitionSources.ts';
 import { fillTemplate } from './fillTemplate.ts';
 import { getSchemaId, listDefinitions } from './findSchemas.ts';
-import { noteWholeSource } from './missingEntities.ts';
 import { withRelationshipsOfSource } from './schemaRelationships.ts';
+import { noteSource } from './sourceItems.ts';
 
 export interface ApiSource {
   readonly file: ExternalModel;
@@ -57,7 +57,7 @@ export const createApiModel = ({ target, model: template }: ModelOfTarget, sourc
     schemaIds.has(id) ? [{ name, path }] : [],
   );
   const filled = repairLinks({ target, model: fillTemplate({ target, model, template }, placed) }, template);
-  return noteWholeSource(withRelationshipsOfSource(filled, source), source);
+  return noteSource(withRelationshipsOfSource(filled, source), source);
 };
 
 /** Adds a schema for each entity to the definitions of an API model. */

@@ -41,7 +41,9 @@ const generate = (choices: ApiChoices): Thunk<Promise<void>> =>
       path && (await dispatch(runLong({ title }, () => dispatch(saveApiModel(choices, { template, path })))));
     if (!saved) return;
 
-    if (saved.notes.length > 0) await dispatch(showMessage('warning', { title, message: saved.notes.join('\n\n') }));
+    const names = saved.leftOutNames.join(', ');
+    const notes = [...saved.notes, ...(names ? [getText('API_MODEL___LEFT_OUT', { names })] : [])];
+    if (notes.length > 0) await dispatch(showMessage('warning', { title, message: notes.join('\n\n') }));
     const message = getText('MODAL_WINDOW___API_SCHEMA_SUCCESSFULLY_GENERATED', {
       target: target.target.name,
     });

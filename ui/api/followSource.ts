@@ -3,29 +3,32 @@ import { followNames } from '../../formats/following/followNames.ts';
 import { createStrategyChooser } from '../../formats/importing/conflicts.ts';
 import { describeGone } from '../../formats/importing/describeImport.ts';
 import { importParts } from '../../formats/importing/importParts.ts';
-import type { Id } from '../../model/ids.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { listTrees } from '../../model/modelParts.ts';
-import { getSourceNotes } from '../../model/sourceDigest.ts';
+import { withChanges } from '../../model/objects.ts';
+import { collectIds } from '../../model/replaceIds.ts';
+import { findEntry, getSourceNotes, placeOfField } from '../../model/sourceDigest.ts';
 import { type ApiSource, copyAsSchema, createApiSource } from '../../modelling/api/apiModel.ts';
-import { findSchemas, listDefinitions } from '../../modelling/api/findSchemas.ts';
+import { findSchemas } from '../../modelling/api/findSchemas.ts';
+import { listGoneNames } from '../../modelling/api/sourceItems.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { repairLinks } from '../../modelling/edits/repairLinks.ts';
 import { updateExternalAndCrossTargetDefinitions } from '../../modelling/external/externalDefinitions.ts';
-import { locateInFile } from '../../modelling/external/findModelItem.ts';
 import { getPathToFile, type ModelFolders } from '../../modelling/external/links.ts';
 import { listLinkedDefinitions } from '../../modelling/external/readModels.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 
 interface Followed {
   readonly model: Model;
-  /** What the source has no more. The API model keeps it. */
-  readonly goneNames: readonly string[];
-  /** What people have lost by that, in words. */
+  /** What has gone from the source, and what people have lost by that, in words. */
   readonly notes: readonly string[];
 }
 
 interface Following extends ModelOfTarget {
+  /** The API model before it has got anything new. */
+  readonly before: Model | undefined;
   readonly source: ApiSource & { readonly folders: ModelFolders };
 }
 
@@ -33,10 +36,11 @@ interface Following extends ModelOfTarget {
  * The schemas of an API model as their entities are now. Those that refer to the source are updated like any external
  * definition. The others are copies, which people edit, so the source is read into them again like any schema.
  */
-export const followSource = async (following: Following): Promise<Omit<Followed, 'goneNames'>> => {
+export const followSource = async (following: Following): Promise<Followed> => {
+  const { before, source } = following;
   const linked = updateLinked(following);
   const copied = await readCopies({ ...following, model: linked.model });
-  const goneNames = [...linked.goneNames, ...copied.goneNames];
+  const goneNames = [...(before ? listGoneNames(before, source) : []), ...copied.goneNames];
   return {
     model: copied.model,
     notes: [
@@ -68,13 +72,16 @@ const updateLinked = ({ target, model, source: { file, folders } }: Following): 
   const repaired = repairLinks({ target, model: updated.model }, model);
   return {
     model: followNames({ target, model: repaired, before: model }),
-    goneNames: linked.filter((each) => !locateInFile(file, each)).map(getName),
     notes:
       updated.lost.length > 0 ? [[getText('EXTERNAL_DEFINITIONS___OWN_VALUES_GONE'), ...updated.lost].join('\n')] : [],
   };
 };
 
-const readCopies = async ({ target, model, source }: Following): Promise<Followed> => {
+const readCopies = async ({
+  target,
+  model,
+  source,
+}: Following): Promise<Followed & { readonly goneNames: readonly string[] }> => {
   const { file } = source;
   const entities = listTrees(file.jsonData);
   const schemas = findSchemas(model, { ...source, entities });
@@ -104,15 +111,27 @@ const readCopies = async ({ target, model, source }: Following): Promise<Followe
     ],
     choose: createStrategyChooser(async () => ({ strategy: 'merge', applyToAll: true })),
   });
-  const there = new Set(definitions.map(({ id }) => id));
-  const listSources = (id: Id): readonly string[] => Object.keys(getSourceNotes(read.model, id));
-  const sources = new Set([...there].flatMap(listSources));
-  const gone = listDefinitions(read.model).filter(
-    ({ item: { id } }) => !there.has(id) && listSources(id).some((each) => sources.has(each)),
-  );
   return {
-    model: read.model,
-    goneNames: [...gone.map(({ item }) => getName(item)), ...read.goneNames],
+    model: withoutDeleted({ target, model: read.model }, model),
+    goneNames: read.goneNames,
     notes: [...read.warnings, ...read.replaced],
   };
+};
+
+/** The source has no say in what people have deleted from its schemas: an API may keep a column to itself. */
+const withoutDeleted = ({ target, model }: ModelOfTarget, before: Model): Model => {
+  const there = collectIds(before);
+  const clean = <Item extends TreeItem>(item: Item, notesAbove: readonly string[]): Item => {
+    const { id, properties = [] }: TreeItem = item;
+    // What the source has said of a schema is noted on that as a whole.
+    const own = Object.values(getSourceNotes(before, id));
+    const notes = own.length > 0 ? own : notesAbove;
+    const isDeleted = (field: Field): boolean =>
+      !there.has(field.id) && notes.some((text) => findEntry(text, placeOfField(field.id)) !== '');
+    const left = mapList(without(properties, isDeleted), (field) => clean(field, notes));
+    return left === properties || !item.properties ? item : { ...item, properties: left };
+  };
+  const definitions = model.definitions && clean(model.definitions, []);
+  const cleaned = withChanges(model, definitions && { definitions });
+  return cleaned === model ? model : repairLinks({ target, model: cleaned }, model);
 };

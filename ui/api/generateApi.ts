@@ -13,10 +13,11 @@ import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { createApiModel } from '../../modelling/api/apiModel.ts';
-import { listWithSchema } from '../../modelling/api/findSchemas.ts';
+import { findSchemas, listWithSchema } from '../../modelling/api/findSchemas.ts';
 import { growApiModel } from '../../modelling/api/growApiModel.ts';
 import { validateTemplate } from '../../modelling/api/template.ts';
 import { toLink } from '../../modelling/external/links.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
 import { readByPlugin } from '../external/readByPlugin.ts';
@@ -46,8 +47,11 @@ export interface ApiChoices {
  * The model that an API model starts as. If the template can't be one, this fails with a read failure that says why.
  */
 export const openTemplate = ({ apiTarget: target, template, version }: ApiChoices): Thunk<Promise<Model>> =>
-  async function openTemplateAction(dispatch) {
-    if (!template) return { ...getEmptyModel(target), ...(version && { dbVersion: version }) };
+  async function openTemplateAction(dispatch, getState) {
+    const { mainModel, options } = getState();
+    const isTraced = mainModel.isLineageEnabled || options.general.isLineageEnabled;
+    const lineage = isTraced && { isLineageEnabled: true };
+    if (!template) return { ...getEmptyModel(target), ...(version && { dbVersion: version }), ...lineage };
 
     const model = await dispatch(readTemplate(target, template)).catch(({ message }: Error) => {
       throw createReadFailure(`${message}\n${template}`);
@@ -57,7 +61,7 @@ export const openTemplate = ({ apiTarget: target, template, version }: ApiChoice
         ? validateTemplate({ target, model })
         : 'MODAL_WINDOW___EXTERNAL_DEFINITIONS_TARGET_ERROR';
     if (fault) throw createReadFailure(getTargetText(target, fault));
-    return model;
+    return { ...model, ...lineage };
   };
 
 const readTemplate = (target: TargetConfigs, filePath: string): Thunk<Promise<Model>> =>
@@ -92,6 +96,8 @@ export interface SavedApi {
   readonly model: Model;
   /** What has gone from the open model since the API was made of it, and what people have lost by that, in words. */
   readonly notes: readonly string[];
+  /** What was chosen, but stays out, since people have deleted it from the API model. */
+  readonly leftOutNames: readonly string[];
 }
 
 /**
@@ -118,19 +124,22 @@ export const saveApiModel = (
       relationships: joinsSchemas(target) ? jsonData.relationships?.filter(isChosen) : [],
       link: referencePath && toLink(filePath, referencePath, folders),
     } as const;
-    const isTraced = template.isLineageEnabled || jsonData.isLineageEnabled || options.general.isLineageEnabled;
-    const lineage = isTraced && { isLineageEnabled: true };
     const grown = existing
       ? growApiModel(
           { target, model: existing.document.model },
-          { ...source, template: templatePath ? template : undefined },
+          {
+            ...source,
+            template: templatePath ? template : undefined,
+            // Who chooses only some wants these, whatever has become of them.
+            isDeletedBack: source.entities.length < listWithSchema(jsonData).length,
+          },
         )
       : createApiModel(
           // An id of its own, since it is another model than its template.
-          { target, model: { ...replaceIdsByMap({ [template.id]: getNewGuid() }, template), ...lineage } },
+          { target, model: replaceIdsByMap({ [template.id]: getNewGuid() }, template) },
           source,
         );
-    const { model, notes } = await followSource({ target, model: grown, source });
+    const { model, notes } = await followSource({ target, model: grown, before: existing?.document.model, source });
     const { layout = emptyLayout } = existing?.document ?? {};
     const document = await dispatch(arrangeNewObjects({ model, layout }));
     if (!isEqual(document, existing?.document)) {
@@ -139,7 +148,9 @@ export const saveApiModel = (
         saveProjectFromModel({ document, path: chosenPath, chosen: 'file', name, replaces: existing?.changedAt ?? 0 }),
       );
     }
-    return { model: document.model, notes };
+    const schemas = findSchemas(model, source);
+    const leftOutNames = source.entities.flatMap((each) => (schemas.has(each.id) ? [] : getName(each)));
+    return { model: document.model, notes, leftOutNames };
   };
 
 /** An API model can't replace a file that it is made of: a template that was filled can't be filled again. */

@@ -3,7 +3,7 @@ import { getTargetText, getText } from '../../config/texts/getText.ts';
 import type { Definition } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
-import { listMissingEntities } from '../../modelling/api/missingEntities.ts';
+import { listNewEntities } from '../../modelling/api/sourceItems.ts';
 import {
   markLeftOut,
   updateExternalAndCrossTargetDefinitions,
@@ -36,7 +36,7 @@ export interface UpdateReport extends Omit<UpdatedDefinitions, 'model'> {
   /** The definitions that stay as a person has left them, although their files have changed. */
   readonly heldBack?: readonly string[];
   /** What the sources of an API model have anew: "shop.json: buyer". Only making the API again adds it. */
-  readonly missingEntities: readonly string[];
+  readonly newEntities: readonly string[];
 }
 
 /** Asks whether one definition is to be updated from its file, or all. */
@@ -78,7 +78,7 @@ const updateFromFiles = (id: Id | undefined): Thunk<Promise<boolean>> =>
     const report = dispatch(updateExternalDefinitions(files, places, decided));
     const count = report.changedIds.length;
     if (count > 0) dispatch(showToast(getText('EXTERNAL_DEFINITIONS___UPDATED', { count })));
-    else if (report.missed.length === 0 && leftOut.size === 0)
+    else if (report.missed.length + report.newEntities.length === 0 && leftOut.size === 0)
       dispatch(showToast(getText('EXTERNAL_DEFINITIONS___UP_TO_DATE')));
     // The impact analysis has shown what goes from the definitions themselves.
     await dispatch(showGaps({ ...report, lost: [], isCut: report.isCut && count > 0 }));
@@ -162,26 +162,26 @@ export const updateExternalDefinitions = (
       ),
     );
     dispatch(selectWhatIsLeft);
-    const missingEntities = [...files.models.values()].flatMap((file) => {
-      const names = listMissingEntities(model, { file, folders: reading.folders }).map(getName);
+    const newEntities = [...files.models.values()].flatMap((file) => {
+      const names = listNewEntities(model, { file, folders: reading.folders }).map(getName);
       return names.length > 0 ? `${getFileName(file.filePath)}: ${names.join(', ')}` : [];
     });
-    return { ...report, lostUses: describeLostUses(reading, getState().mainModel), files, missingEntities };
+    return { ...report, lostUses: describeLostUses(reading, getState().mainModel), files, newEntities };
   };
 
 type Gaps = Pick<UpdateReport, 'missed' | 'isCut' | 'files'> &
-  Partial<Pick<UpdateReport, 'lost' | 'lostUses' | 'heldBack' | 'missingEntities'>>;
+  Partial<Pick<UpdateReport, 'lost' | 'lostUses' | 'heldBack' | 'newEntities'>>;
 
 /** Names what the model doesn't have as the files have it, and what it had of its own and lost. */
 export const showGaps = (gaps: Gaps): Thunk<Promise<void>> =>
   async function showGapsAction(dispatch) {
-    const { heldBack = [], missingEntities = [] } = gaps;
+    const { heldBack = [], newEntities = [] } = gaps;
     const lost = [...(gaps.lost ?? []), ...(gaps.lostUses ?? [])];
     const title = getText('MODAL_WINDOW___UPDATE_EXTERNAL_DEFINITIONS');
     const told = [
       ...(lost.length > 0 ? [[getText('EXTERNAL_DEFINITIONS___OWN_VALUES_GONE'), ...lost].join('\n')] : []),
       ...(heldBack.length > 0 ? [getText('EXTERNAL_DEFINITIONS___LEFT_AS_IT_IS', { names: heldBack.join(', ') })] : []),
-      ...(missingEntities.length > 0 ? [[getText('API_MODEL___MISSING_ENTITIES'), ...missingEntities].join('\n')] : []),
+      ...(newEntities.length > 0 ? [[getText('API_MODEL___NEW_ENTITIES'), ...newEntities].join('\n')] : []),
     ];
     if (told.length > 0) await dispatch(showMessageBox({ type: 'warning', title, message: told.join('\n\n') }));
     if (gaps.missed.length > 0) {

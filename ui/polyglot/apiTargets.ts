@@ -25,6 +25,7 @@ export const deriveSchemas = ({ target, model }: ModelOfTarget, wish: Wish): Upd
       entities: listEntitiesAndViews(jsonData).filter(({ id }) => chosen?.has(source.idMap[id] ?? id) ?? true),
       link: isIndependent ? undefined : { link, kind: getLinkKind(link) },
       template,
+      isDeletedBack: true,
     },
   );
   const before = listIds(model);
