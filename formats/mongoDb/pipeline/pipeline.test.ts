@@ -334,3 +334,16 @@ it('a long number keeps its digits when a stage follows a renamed field', () => 
     { pipeline: textOf('items') },
   ]);
 });
+
+it('follows a field that is renamed in a definition of the collection itself', () => {
+  const definitions = { id: 'own', type: 'definitions', properties: [address] } as const;
+  const home = field('home', 'reference', { refType: 'internal', ref: 'address', refIdPath: ['a', 'own', 'address'] });
+  const textOf = (name: string) => `[{"$match":{"home.${name}":"Rome"}}]`;
+  const view = { id: 'view', name: 'view', viewOn: 'a', pipeline: textOf('city') };
+  const before = modelOf([entity('a', [home], { definitions })], { views: [view] });
+  const after = changeField(before, ['a', 'own', 'address', 'city'], (one) => ({ ...one, name: 'town' }));
+
+  expect(updatePipelinesAfterEdit({ target, model: after, before }).views).toMatchObject([
+    { pipeline: textOf('town') },
+  ]);
+});

@@ -68,7 +68,12 @@ const isShownAlike = (one: TreeItem | undefined, other: TreeItem | undefined): b
   if (!one || !other || shownKeys.some((key) => getProperty(one, key) !== getProperty(other, key))) return false;
 
   const [old = [], now = []] = [one.properties, other.properties];
-  return old.length === now.length && old.every((field, place) => isShownAlike(field, now[place]));
+  return (
+    old.length === now.length &&
+    old.every((field, place) => isShownAlike(field, now[place])) &&
+    // Its fields may refer to them.
+    isShownAlike(one.definitions, other.definitions)
+  );
 };
 
 const shownKeys =
