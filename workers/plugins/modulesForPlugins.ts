@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { ownValue } from '../../model/objects.ts';
-import type { TunnelSettings } from '../databases/ssh/sshTunnel.ts';
+import type { Tunnel, TunnelSettings } from '../databases/ssh/sshTunnel.ts';
 
 const load = createRequire(import.meta.url);
 
@@ -10,7 +10,7 @@ const load = createRequire(import.meta.url);
  */
 const modules: Readonly<Record<string, () => unknown>> = {
   '@quorvelan/ddl-fe-utils': () => load('../../formats/scripts/plugins/ddlFeUtils.ts').DdlFeUtils,
-  '@quorvelan/ssh-service': () => sshService,
+  '@quorvelan/ssh-service': () => createSshService(),
   async: () => load('async'),
   lodash: () => load('lodash'),
   couchbase: () => importCouchbase(),
@@ -18,12 +18,19 @@ const modules: Readonly<Record<string, () => unknown>> = {
   krb5: async () => loadOptional('krb5'),
 };
 
-/** The tunnels belong to the plugin's own process, and end with it. */
-const sshService = {
-  openTunnel: async (settings: TunnelSettings) => {
-    const tunnel = await (await import('../databases/ssh/sshTunnel.ts')).openTunnel(settings);
-    return { tunnel, options: tunnel.options };
-  },
+/** The tunnels belong to the plugin's own process. They end with it, or when the plugin closes the service. */
+const createSshService = () => {
+  const tunnels: Tunnel[] = [];
+  return {
+    openTunnel: async (settings: TunnelSettings) => {
+      const tunnel = await (await import('../databases/ssh/sshTunnel.ts')).openTunnel(settings);
+      tunnels.push(tunnel);
+      return { tunnel, options: tunnel.options };
+    },
+    closeConsumer: (): void => {
+      for (const tunnel of tunnels.splice(0)) void tunnel.close();
+    },
+  };
 };
 
 const loadOptional = (name: string): unknown => {

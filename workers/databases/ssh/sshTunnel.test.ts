@@ -12,7 +12,8 @@ import { startMongoDb } from '../../../testing/servers/mongoDbServer.ts';
 import { openService } from '../../../testing/servers/openService.ts';
 import { startSshServer } from '../../../testing/servers/sshServer.ts';
 import { mongoDbService } from '../mongoDb/mongoDbService.ts';
-import { openTunnel } from './sshTunnel.ts';
+import { requireForPlugin } from '../../plugins/modulesForPlugins.ts';
+import { openTunnel, type TunnelSettings } from './sshTunnel.ts';
 import { askAboutServers } from './trustServer.ts';
 
 afterEach(() => void vi.unstubAllEnvs());
@@ -67,23 +68,32 @@ test('a server behind a tunnel is known by its own name, and nothing stays open'
   await expect.poll(() => [ssh.countConnections(), server.countConnections()]).toEqual([0, 0]);
 });
 
+interface SshService {
+  openTunnel(settings: TunnelSettings): Promise<unknown>;
+  closeConsumer(): void;
+}
+
 const otherKey = ssh2.utils.generateKeyPairSync('ecdsa', { bits: 256 }).public;
 
+interface SshAddress {
+  readonly host: string;
+  readonly port: number;
+}
+
 /** A person's home, and a login from there. */
-const logInFrom = (
-  home: string,
-  ssh: { readonly host: string; readonly port: number },
-  sshTunnelPassword = 'right',
-) => {
+const logInFrom = (home: string, ssh: SshAddress, sshTunnelPassword?: string) =>
+  openTunnel(settleIn(home, ssh, sshTunnelPassword));
+
+const settleIn = (home: string, ssh: SshAddress, sshTunnelPassword = 'right'): TunnelSettings => {
   vi.stubEnv('HOME', home).stubEnv('USERPROFILE', home);
-  return openTunnel({
+  return {
     sshTunnelHostname: ssh.host,
     sshTunnelPort: ssh.port,
     sshTunnelUsername: 'ann',
     sshTunnelPassword,
     host: 'db',
     port: 1,
-  });
+  };
 };
 
 test.each([
@@ -101,6 +111,20 @@ test.each([
   const opening = logInFrom(home, ssh, password);
   await (sentence ? expect(opening).rejects.toThrow(sentence) : (await opening).close());
   await expect.poll(ssh.countConnections).toBe(0);
+});
+
+test('a plugin closes the tunnels that it has opened, and no others', async () => {
+  await using ssh = await startSshServer({ password: 'right' });
+  const home = createFolder();
+  write(`[${ssh.host}]:${ssh.port} ${ssh.hostKey}`, join(home, '.ssh'), 'known_hosts');
+  const settings = settleIn(home, ssh);
+  const [own, other] = [0, 1].map(() => requireForPlugin('@quorvelan/ssh-service') as SshService);
+
+  await Promise.all([own!.openTunnel(settings), own!.openTunnel(settings), other!.openTunnel(settings)]);
+  expect(ssh.countConnections()).toBe(3);
+  own!.closeConsumer();
+  await expect.poll(ssh.countConnections).toBe(1);
+  other!.closeConsumer();
 });
 
 test('a server that nobody knows gets no password before the person trusts it, and is known from then on', async () => {
