@@ -16,6 +16,7 @@ import {
   addDbRef,
   addField,
   addPatternField,
+  appendConditional,
   appendField,
   insertChoice,
   insertField,
@@ -107,6 +108,10 @@ describe('what a new field begins with', () => {
       dbRef: true,
       properties: [{ name: '$ref' }, { name: '$id' }, { name: '$db' }],
     });
+  });
+
+  test('a condition is appended right behind the field that it is about', () => {
+    expect(add(appendConditional({ path: street })).places).toEqual(['street', 'new', 'city']);
   });
 
   test('a condition has a field in each branch', () => {

@@ -1,11 +1,12 @@
 import type { ChoiceKind } from '../../../model/field.ts';
 import { getNewGuid, type Id, type IdPath } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
 import type { Values } from '../../../modelling/items/defaults.ts';
 import { changeItemAt } from '../../../modelling/edits/changeItemAt.ts';
 import type { Thunk } from '../../store/store.ts';
 import { createField, type NewFieldKind } from './createField.ts';
 import { editFields } from './editFields.ts';
-import { findPlace, insertFields, type Placing } from '../../../modelling/edits/fieldTree.ts';
+import { type FieldPlace, findPlace, insertFields, type Placing } from '../../../modelling/edits/fieldTree.ts';
 import { selectFields } from './selectFields.ts';
 
 // Below the named item, in its place, or as its last sibling: most kinds of fields come in these three ways.
@@ -69,11 +70,19 @@ const toChoice = ({ typeOfChoice, choiceDefaultData, createDefaultSubschemas = t
   isEmpty: !createDefaultSubschemas,
 });
 
+/** Conditions often tell of the field that they are appended to, so they come right behind it. */
+const findPlaceFor = ({ kind }: NewFieldKind, model: Model, path: IdPath, placing: Placing): FieldPlace => {
+  if (kind !== 'conditional' || placing !== 'append') return findPlace(model, path, placing);
+
+  const { parentPath, index } = findPlace(model, path, 'insert');
+  return { parentPath, ...(index !== undefined && { index: index + 1 }) };
+};
+
 /** Selects what it added, so that it can be named at once. */
 const addNew = (placing: Placing, { path, id: givenId }: NewItem, request: NewFieldKind): Thunk<Id> =>
   function addNewFieldAction(dispatch, getState) {
     const id = givenId ?? getNewGuid();
-    const place = findPlace(getState().mainModel, path, placing);
+    const place = findPlaceFor(request, getState().mainModel, path, placing);
     const { parentPath } = place;
     dispatch(
       editFields([parentPath], ({ model, ...editing }) => {
