@@ -32,7 +32,7 @@ test.each([
   expect(writePageRanges(readPageRanges(typed, 9))).toBe(expected);
 });
 
-test('a page holds only what is on it, and a header is only a text', async () => {
+test('a page holds only what is on it, and a header is only a text, with the page’s number', async () => {
   const source = createShopSource();
   const [first, second] = source.layout.erd;
   const html = await writePrintedPages(
@@ -44,21 +44,33 @@ test('a page holds only what is on it, and a header is only a text', async () =>
       areas: [first!, second!].map((box) => ({ ...box, x: box.x + 70, width: 10 })),
       title: 'Shop',
       header: '<img>',
-      footer: '',
+      footer: '{page}/{pages}, {date}, {other}',
+      date: '3 March',
     },
     createBreather(),
   );
 
   const pages = html.split('<section>').slice(1);
   expect(pages.map((page) => page.match(/>(customers|orders)</g))).toEqual([['>customers<'], ['>orders<']]);
-  expect(html).toContain('<header>&#60;img&#62;</header>');
+  expect(html).toContain('<header>&#60;img&#62;</header><footer>1/2, 3 March, {other}</footer>');
+  expect(html).toContain('<footer>2/2, ');
 });
 
 test('where details are too small to read on paper, containers have large names, which cover no table', async () => {
   const drawing = getDrawing(createShopSource());
   const print = (scale: number) =>
     writePrintedPages(
-      { drawing, theme: themes.light, paper, scale, areas: [drawing.area], title: '', header: '', footer: '' },
+      {
+        drawing,
+        theme: themes.light,
+        paper,
+        scale,
+        areas: [drawing.area],
+        title: '',
+        header: '',
+        footer: '',
+        date: '',
+      },
       createBreather(),
     );
   const countNames = (html: string) =>

@@ -18,8 +18,10 @@ interface PrintedPages {
   /** The area of each page. */
   readonly areas: readonly Rectangle[];
   readonly title: string;
+  /** Both may have "{page}", "{pages}" and "{date}" in them. */
   readonly header: string;
   readonly footer: string;
+  readonly date: string;
 }
 
 const pagesInPart = 16;
@@ -29,9 +31,11 @@ const pagesInPart = 16;
  * that can be searched.
  */
 export const writePrintedPages = async (request: PrintedPages, breathe: Breathe): Promise<string> => {
-  const { drawing, theme, paper, scale, areas, title, header, footer } = request;
-  const margins = `<header>${escapeXml(header)}</header><footer>${escapeXml(footer)}</footer>`;
+  const { drawing, theme, paper, scale, areas, title, header, footer, date } = request;
   const writePage = ([index, area]: readonly [number, Rectangle]): string => {
+    const values: Readonly<Record<string, string | number>> = { page: index + 1, pages: areas.length, date };
+    const fill = (text: string) => escapeXml(text.replace(/\{(page|pages|date)\}/g, (_, word) => String(values[word])));
+    const margins = `<header>${fill(header)}</header><footer>${fill(footer)}</footer>`;
     const svg = writeSvg({ ...drawing, area }, { theme, readingZoom: scale, idPrefix: `page${index}-` });
     return `${index > 0 && index % pagesInPart === 0 ? partBreak : ''}<section>${margins}${svg}</section>`;
   };

@@ -123,6 +123,7 @@ const PaperSettings = ({ job, onChoose }: Pick<SettingsProps, 'onChoose'> & { re
           <input
             className="input"
             value={job[key]}
+            placeholder={getText('MODAL_WINDOW___PRINT_MARGIN_EXAMPLE')}
             onChange={({ target }) => dispatch(printSettingsChanged({ [key]: target.value }))}
           />
         </Row>

@@ -12,6 +12,7 @@ import { getFailureButtons } from '../frame/errors/failureButtons.ts';
 import { runLong, type LongRun } from '../frame/longRun/longRun.ts';
 import { savePdf } from '../frame/longRun/savePdf.ts';
 import { showWritten } from '../frame/toast/toast.ts';
+import { formatDate } from '../look/formatMoment.ts';
 import type { Thunk } from '../store/store.ts';
 import type { PrintJob } from './printJob.ts';
 
@@ -65,7 +66,8 @@ const writeFile = ({ job, path, drawPng }: FileRequest, { signal, report }: Long
 
     if (pages) {
       const areas = chosenPages.map((page) => getPageArea(pages, page));
-      const html = await writePrintedPages({ ...job, paper: job, title: job.name, areas }, createBreather(signal));
+      const pagesToWrite = { ...job, paper: job, title: job.name, areas, date: formatDate(Date.now()) };
+      const html = await writePrintedPages(pagesToWrite, createBreather(signal));
       await dispatch(savePdf({ path, html, onProgress: (fraction) => reportPercent({ fraction }) }, signal));
     } else if (job.outputFormat === 'svg') {
       await main.request('files:writeText', { path, text: toSvgFile(writeSvg(job.drawing, job)), chosen: 'file' });

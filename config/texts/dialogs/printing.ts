@@ -21,6 +21,7 @@ export const printingTexts = {
   MODAL_WINDOW___PRINT_FOOTER: 'Diagram Footer:',
   MODAL_WINDOW___PRINT_FORMAT: 'File format',
   MODAL_WINDOW___PRINT_HEADER: 'Diagram Header:',
+  MODAL_WINDOW___PRINT_MARGIN_EXAMPLE: 'Page {page} of {pages}, {date}',
   MODAL_WINDOW___PRINT_NAMES: 'Names:',
   MODAL_WINDOW___PRINT_NOT_WRITTEN: 'The diagram could not be written to "${path}".\n${problem}',
   MODAL_WINDOW___PRINT_NO_CONTENT_PLACEHOLDER: 'No content for preview',
