@@ -42,7 +42,7 @@ describe.each(Object.entries(levels))('fields of %s', (_, level) => {
   test('whatever the draft, a keyword is asked for once', () => {
     for (const dbVersion of ['draft-04', 'draft-06', 'draft-07', '2019-09', '2020-12']) {
       for (const type of Object.keys(level.structure)) {
-        const list = keywords(level, { type }, { model: { dbVersion } });
+        const list = keywords(level, { type }, { model: { dbVersion } }).filter(Boolean);
         expect(list).toEqual([...new Set(list)]);
       }
     }

@@ -66,6 +66,12 @@ const integerSample: PropertyDescriptor = {
   dependency: inDrafts('draft-04'),
 };
 
+/** A value of any type has the properties of all types. */
+const heading = (group: 'STRING' | 'NUMERIC' | 'OBJECT' | 'ARRAY' | 'COMMON'): PropertyDescriptor => ({
+  fieldName: `PROPERTIES_PANE___${group}_PROPS_TITLE`,
+  fieldType: 'empty',
+});
+
 const structure = {
   string: sharedProperties.string,
   number: propertyList(...numberProperties, 'fakerFunction', 'sample', 'examples', ...notes),
@@ -87,11 +93,12 @@ const structure = {
   definitions: sharedProperties.definitions,
   any: propertyList(
     ...naming, 'anchor', 'description', ...definitionPath, 'referenceDescription', 'type', 'required',
+    heading('STRING'),
     ...everyFormat, 'pattern', 'minLength', 'maxLength', 'contentMediaType', 'contentEncoding',
-    ...everyNumberLimit,
-    ...documentLimits, 'unevaluatedProperties', 'propertyNames',
-    ...arrayLimits, 'unevaluatedItems', 'contains', 'maxContains', 'minContains',
-    'default', 'const', 'enum', 'dependentRequired', 'dependentSchemas', 'readOnly', 'writeOnly', 'primaryKey',
+    heading('NUMERIC'), ...everyNumberLimit,
+    heading('OBJECT'), ...documentLimits, 'unevaluatedProperties', 'propertyNames',
+    heading('ARRAY'), ...arrayLimits, 'unevaluatedItems', 'contains', 'maxContains', 'minContains',
+    heading('COMMON'), 'default', 'const', 'enum', 'dependentRequired', 'dependentSchemas', 'readOnly', 'writeOnly', 'primaryKey',
     'deprecated', 'dependencies', ...relationship, 'fakerFunction', 'sample', 'examples', ...notes,
   ),
   multipleDocument: sharedProperties.multipleDocument,
