@@ -63,6 +63,16 @@ export const sourceKinds = {
     type: 'LINEAGE___SOURCE_TYPE_OPTION_TARGET_COPY_PASTE',
     format: 'model',
   },
+  definition: {
+    name: 'LINEAGE___CONVERTED_TO_DEFINITION',
+    type: 'CONTEXT_MENU___CONVERT_TO_DEFINITION',
+    format: 'model',
+  },
+  attributes: {
+    name: 'LINEAGE___REPLACED_BY_ATTRIBUTES',
+    type: 'CONTEXT_MENU___REPLACE_BY_ATTRIBUTES',
+    format: 'model',
+  },
   denormalization: {
     name: 'LINEAGE___DENORMALIZATION',
     type: 'LINEAGE___SOURCE_TYPE_OPTION_TARGET_DENORMALIZATION',

@@ -80,6 +80,8 @@ const traceOwners = (model: Model, find: (owner: TreeItem) => Origin | undefined
 };
 
 export interface Pasted {
+  /** What has copied them, if that wasn't a paste. */
+  readonly kind?: SourceKind;
   /** The paths of the copied fields and of their originals. */
   readonly copies?: readonly { readonly path: IdPath; readonly originalPath: IdPath; readonly original: Field }[];
   /** For whole entities, views and edges: from the originals to the copies. */
@@ -90,11 +92,11 @@ export interface Pasted {
   readonly fromPath: string | undefined;
 }
 
-/** After a paste: adds to each new field where it was copied from. */
-export const tracePaste = (model: Model, { copies = [], idMap = {}, from, fromPath }: Pasted): Model => {
+/** After a paste, or another copy: adds to each new field where it was copied from. */
+export const tracePaste = (model: Model, { kind = 'copy', copies = [], idMap = {}, from, fromPath }: Pasted): Model => {
   if (!model.isLineageEnabled) return model;
 
-  const created = createModelSource('copy', fromPath);
+  const created = createModelSource(kind, fromPath);
   const source = findOrCreateSource(model, created, ['lineageSourceType', 'lineageFilePathName']);
   const originals = new Map(Object.entries(idMap).map(([original, copy]) => [copy, original]));
   let traced = traceOwners(model, ({ id }) => {

@@ -19,9 +19,17 @@ import { createRefText } from '../../../modelling/references/definitions.ts';
 import { getReferenceNames } from '../../../modelling/references/referenceNames.ts';
 import { getReferenceProperties } from '../../../modelling/references/referenceValues.ts';
 import type { Thunk } from '../../store/store.ts';
+import { addSourcesOfPaste } from '../items/sources.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
 import { redirectEntities } from '../../../modelling/edits/entityReferences.ts';
-import { changeField, findPlace, getParent, insertFields, type Placing } from '../../../modelling/edits/fieldTree.ts';
+import {
+  changeField,
+  findPlace,
+  getParent,
+  insertFields,
+  type Placing,
+  findChild,
+} from '../../../modelling/edits/fieldTree.ts';
 import {
   addReferencePathToDefinition,
   removeReferencePathFromDefinition,
@@ -94,10 +102,15 @@ export const replaceByDefinition = ({ path, ...use }: DefinitionUse): Thunk =>
 /** The reverse: the field gets a copy of the definition's content, and doesn't depend on the definition any more. */
 export const replaceByAttributes = ({ path }: { readonly path: IdPath }): Thunk =>
   function replaceByAttributesAction(dispatch, getState) {
-    const ownPath = getReferenceRootPath(getState().mainModel, path);
+    const { mainModel: before } = getState();
+    const ownPath = getReferenceRootPath(before, path);
     dispatch(
       editFields([ownPath.slice(0, -1)], ({ target, model }) => replaceReferenceByAttributes(target, model, ownPath)),
     );
+    const { refIdPath: originalPath } = findChild(before, ownPath) ?? {};
+    const original = originalPath && findChild(before, originalPath);
+    if (original)
+      dispatch(addSourcesOfPaste({ kind: 'attributes', copies: [{ path: ownPath, originalPath, original }] }, before));
     dispatch(selectFields([ownPath]));
   };
 

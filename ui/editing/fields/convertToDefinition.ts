@@ -16,6 +16,7 @@ import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { withRelationships } from '../../../modelling/relationships/fieldLinks.ts';
 import { createReference, getKeptAsReference } from './addReferences.ts';
+import { addSourcesOfPaste } from '../items/sources.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
 import { changeField, findChild, insertFields } from '../../../modelling/edits/fieldTree.ts';
 import { takeDefinitionsAlong } from '../../../modelling/edits/carryDefinitions.ts';
@@ -41,6 +42,15 @@ export const convertToDefinition = ({ path }: { readonly path: IdPath }): Thunk 
     );
 
     dispatch(editFields([parentPath, holderPath], (editing) => moveIntoDefinition(editing, ownPath, holderPath)));
+    const { refIdPath } = findChild(getState().mainModel, ownPath) ?? {};
+    const original = findChild(model, ownPath);
+    if (refIdPath && original)
+      dispatch(
+        addSourcesOfPaste(
+          { kind: 'definition', copies: [{ path: refIdPath, originalPath: ownPath, original }] },
+          model,
+        ),
+      );
     dispatch(selectFields([ownPath]));
   };
 

@@ -8,6 +8,10 @@ import { duplicateSelected } from './pasteItems.ts';
 import { addFieldSource, addModelSource, removeModelSource, removeSelectedObjectSources } from './sources.ts';
 import { getFieldSources, getModelSources } from '../../../modelling/lineage/sources.ts';
 import { modelPropertiesChanged } from '../../store/mainModel.ts';
+import type { TreeItem } from '../../../model/field.ts';
+import { getItemByPath } from '../../../modelling/navigation.ts';
+import { replaceByAttributes } from '../fields/addReferences.ts';
+import { convertToDefinition } from '../fields/convertToDefinition.ts';
 import { changeFieldBusinessName } from '../fields/fieldNames.ts';
 import { copyPasteDroppedFields } from '../fields/pasteFields.ts';
 import { renameItem } from '../names/renameItem.ts';
@@ -66,6 +70,26 @@ test('with lineage, a field tells of renames and of being copied; each kind of e
     ['Rename Attribute', 'sales.purchases.number'],
     ['Copy/Paste/Duplicate', 'sales.purchases.number'],
   ]);
+});
+
+test('a definition tells which field it was, and a field that becomes independent of it which definition', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(modelPropertiesChanged({ isLineageEnabled: true }));
+  const path = ['customers', 'address'];
+  const readSources = (field: TreeItem | undefined) =>
+    getFieldSources(field!).map((each) => [
+      getModelSources(getState().mainModel).find(({ id }) => id === each.lineageSourceGUID)?.sourceName,
+      `${each.lineageSrcEntityBusName}.${each.lineageSourceAttrBusName}`,
+    ]);
+
+  dispatch(convertToDefinition({ path }));
+  const definition = getState().mainModel.definitions!.properties!.at(-1)!;
+  expect([definition, definition.properties![0]].map(readSources)).toEqual([
+    [['Converted to definition', 'customers.address']],
+    [['Converted to definition', 'customers.street']],
+  ]);
+  dispatch(replaceByAttributes({ path }));
+  expect(readSources(getItemByPath(getState().mainModel, path)).at(-1)).toEqual(['Replaced by attributes', '.address']);
 });
 
 test('a copied entity tells of its original; the entries outlast their source until they are removed', async () => {

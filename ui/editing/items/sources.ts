@@ -74,7 +74,10 @@ export const withRenameInLineage = (renamed: Renamed, rename: Thunk): Thunk =>
   };
 
 /** Notes on pasted fields where they were copied from. */
-export const addSourcesOfPaste = (pasted: Pick<Pasted, 'copies' | 'idMap'>, source: Model | undefined): Thunk =>
+export const addSourcesOfPaste = (
+  pasted: Pick<Pasted, 'kind' | 'copies' | 'idMap'>,
+  source: Model | undefined,
+): Thunk =>
   function addSourcesOfPasteAction(dispatch, getState) {
     const { mainModel, openFile } = getState();
     const isForeign = source && source.id !== mainModel.id;
