@@ -2,7 +2,7 @@ import { checkDependency } from '../../config/descriptors/checkDependency.ts';
 import type { DependencyCondition } from '../../config/descriptors/dependencyCondition.ts';
 import type { FieldFilter, PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { checkFeature, checkNestingFeature } from '../../config/features/features.ts';
-import { findText } from '../../config/texts/getText.ts';
+import { findText, getTargetText } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { DiagramView } from '../../model/diagramView.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
@@ -16,7 +16,7 @@ import { withNested } from '../entities/membership.ts';
 import { getNestableEntities, getParentIds } from '../entities/nesting.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
-import { getProperty } from '../../model/objects.ts';
+import { getProperty, textOrEmpty } from '../../model/objects.ts';
 import { getDefinitionByReference, getItemByPath } from '../navigation.ts';
 
 /** The selected item, and its model. */
@@ -42,10 +42,25 @@ export const withItemOptions = (
   return {
     ...descriptor,
     ...(options !== descriptor.options && { options }),
+    ...nameEndAtDefinition(selection, descriptor, item),
     ...(isWithoutChild && {
       fixedTooltipMessage: findText(selection.target, 'TOOLTIPS___CHILD_COLLECTION_MESSAGE'),
     }),
   };
+};
+
+/** Where relationships may join definitions, too, an end says which of the two it is at. */
+const nameEndAtDefinition = (
+  { target, model }: Selection,
+  descriptor: PropertyDescriptor,
+  item: object,
+): Partial<PropertyDescriptor> | undefined => {
+  if (!isEnd(descriptor) || !checkFeature(target, 'relationships.definitionRelationships')) return undefined;
+
+  const id = textOrEmpty(getProperty(item, descriptor.fieldKeyword ?? ''));
+  if (!id || indexById(model.collections).has(id)) return undefined;
+  const isParent = descriptor.fieldKeyword === 'parentCollection';
+  return { fieldName: getTargetText(target, `PROPERTIES_PANE___${isParent ? 'PARENT' : 'CHILD'}_DEFINITION`) };
 };
 
 /** The items to choose from, or the descriptor's own options where it doesn't choose among items. */

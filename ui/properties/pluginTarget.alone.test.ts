@@ -284,7 +284,10 @@ test('where relationships join definitions, they are offered those, and go with 
   dispatch(addRelationship({ relationship: { id: 'lives' } }));
   expect(show(['lives'], 'parentCollection').descriptor.options).toEqual(['address', 'table']);
 
+  const nameEnd = () => show(['lives'], 'parentCollection').descriptor.fieldName;
+  const atTable = nameEnd();
   set(['lives'], 'parentCollection', 'address');
+  expect([atTable, nameEnd()]).toEqual(['Parent table', 'Parent definition']);
   dispatch(removeFields({ paths: [[...block, 'address']] }));
   expect(getState().mainModel.relationships).toEqual([]);
 });
