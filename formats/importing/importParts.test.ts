@@ -551,3 +551,25 @@ test('an object with a lasting id is found by that, also if another one has got 
     ['2', 'b'],
   ]);
 });
+
+test('a source with lasting ids renames a field, unless people call it otherwise', async () => {
+  const parts = (...names: readonly string[]): ModelParts => ({
+    buckets: [{ id: 's', name: 's' }],
+    collections: [
+      {
+        id: 'orders',
+        type: 'object',
+        bucketId: 's',
+        collectionName: 'orders',
+        properties: names.map((name, index) => ({ id: `${index}`, type: 'string', name })),
+      },
+    ],
+    hasLastingIds: true,
+  });
+  const before = await run(empty, parts('price', 'city'), 'merge');
+  const [orders] = before.collections!;
+  const [price, city] = orders!.properties!;
+  const edited = { ...before, collections: [{ ...orders!, properties: [price!, { ...city!, name: 'town' }] }] };
+  const { collections } = await run(edited, parts('total', 'place'), 'merge');
+  expect(collections?.[0]?.properties?.map(({ name }) => name)).toEqual(['total', 'town']);
+});

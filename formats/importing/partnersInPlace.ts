@@ -10,7 +10,7 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
-import { type ObjectDigest, placeOf } from '../reading/objectNotes.ts';
+import { note, type ObjectDigest, placeOf } from '../reading/objectNotes.ts';
 import { renameChoice } from './arrangeChoices.ts';
 import { findPartners, isAlternative, type Naming } from './findPartners.ts';
 import type { Sides } from './keepValues.ts';
@@ -115,6 +115,13 @@ export const withFieldNamesOf = <Item extends TreeItem>(
       }),
   }) as Item;
 
+/** Whether a source with lasting ids has another name by now for a field that people still call as it did. */
+const isRenamedBySource = ({ digest, places }: PartnerSearch, { own, read }: Sides<Field, Field>): boolean => {
+  const [before, after] = [own, read].map(getPlaceKey);
+  const above = places.get(read.id)?.replace(/[^/]*$/, '') ?? '';
+  return own.id === read.id && before !== after && digest.hasSaid(note(`id ${own.id}`, `${above}${before}`));
+};
+
 const renameFields = (search: PartnerSearch, existing: readonly Field[], read: readonly Field[]): readonly Field[] => {
   const partners = findPartnersInPlace(search, {
     own: { id: '', properties: existing },
@@ -132,7 +139,8 @@ const renameFields = (search: PartnerSearch, existing: readonly Field[], read: r
     if (own) {
       // A file may have another technical name for it.
       const isCoded = own === namesake && field.code && field.code !== getName(own);
-      const named = isCoded ? field : withNamesOf(own, field);
+      const isNew = !namesake && isRenamedBySource(search, { own, read: field });
+      const named = isCoded || isNew ? field : withNamesOf(own, field);
       return withFieldNamesOf(search, { own, read: named });
     }
     if (!namesake) return field;
