@@ -32,6 +32,8 @@ export interface PropertyDescriptor {
   /** For a text input whose value is stored as a number if it is one. */
   readonly number?: boolean;
   readonly multi?: boolean;
+  /** With `multi`: whether an entry that is there already isn't taken again. */
+  readonly uniqueItems?: boolean;
   readonly typeable?: boolean;
   readonly placeholder?: string;
   readonly inputPlaceholder?: string;
@@ -142,7 +144,6 @@ export interface PropertyDescriptor {
   readonly dataToLoad?: string;
 
   // Plugins may write these as well, and built-in targets have some. Nothing in the application reads them.
-  readonly uniqueItems?: boolean;
   readonly addDefault?: boolean;
   readonly parentType?: string;
   readonly groupControl?: boolean;

@@ -16,6 +16,7 @@ import {
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
+import { omit } from '../../model/objects.ts';
 import { getDependencyContext } from '../dependencyContext.ts';
 import { isDocument, isExistingType, isSubschema, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getDefinitionByReference, getItemByPath } from '../navigation.ts';
@@ -66,8 +67,19 @@ export const prepareProperties = (
   context: DependencyContext,
 ): readonly PropertyDescriptor[] =>
   filterConfig({ descriptors, item, context }).map((descriptor) =>
-    disableByPlace(selection, withItemOptions(selection, descriptor, item), item),
+    disableByPlace(selection, withItemOptions(selection, lockReadOnly(descriptor), item), item),
   );
+
+/** What can't be edited has no control that works, down to its last row. A text can still be selected. */
+const lockReadOnly = (descriptor: PropertyDescriptor): PropertyDescriptor => {
+  const { readonly, fieldType, multi, structure } = descriptor;
+  if (!readonly || (fieldType === 'text' && !multi)) return descriptor;
+  return {
+    ...omit(descriptor, ['addAction']),
+    disabled: true,
+    ...(structure && { structure: structure.map((each) => ({ ...each, readonly })) }),
+  };
+};
 
 const getTabs = (selection: Selection, item: ShownItem = {}): LevelConfig => {
   const { target, category } = selection;

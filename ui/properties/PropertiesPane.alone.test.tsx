@@ -235,6 +235,43 @@ test('while several items are selected, the pane says which of them it edits', (
   );
 });
 
+/** Shows an entity of a target that has these properties. */
+const showOwnProperties = (...structure: readonly object[]) => {
+  const own = { properties_pane: { entity_level: { entityLevelConfig: { structure } } } };
+  const target = buildTarget(mergePluginTrees(own, examplePluginTree));
+  const { targets, mainModel } = store.getState();
+  act(() => {
+    store.dispatch(targetsChanged(setConfigsByTarget(targets, target)));
+    store.dispatch(modelReplaced({ model: { ...mainModel, appTarget: target.target.link } }));
+  });
+};
+
+test('what a target only shows can’t be edited, and a list may have each entry once', () => {
+  const property = (propertyKeyword: string, propertyType: string, others: object) => {
+    return { propertyName: propertyKeyword, propertyKeyword, propertyType, ...others };
+  };
+  const structure = [property('user', 'text', {})];
+  showOwnProperties(
+    property('words', 'text', { multi: true, uniqueItems: true }),
+    ...['multiselect', 'colorPicker', 'fieldList', 'details', 'group', 'block'].map((type) =>
+      property(`own ${type}`, type, { readonly: true, structure }),
+    ),
+  );
+  const enabled = [...document.querySelectorAll<HTMLButtonElement>('.properties button:enabled')];
+  // These only open and close.
+  expect(enabled.flatMap(({ ariaLabel }) => (ariaLabel?.includes('own ') ? ariaLabel : []))).toEqual([
+    'own group',
+    'own block',
+  ]);
+
+  for (const word of ['a', 'b', 'a']) {
+    const input = [...document.querySelectorAll<HTMLInputElement>('input[aria-label="words"]')].at(-1)!;
+    type(input, word);
+    press(input, 'Enter');
+  }
+  expect(getProperty(store.getState().mainModel.collections?.[1], 'words')).toEqual(['a', 'b']);
+});
+
 test('choices of a target’s own are shown by their names, and kept as their values', () => {
   const options = [
     { name: 'Gold', value: 'g' },
@@ -247,13 +284,7 @@ test('choices of a target’s own are shown by their names, and kept as their va
     moveAction: 'moveCollectionGroupItem',
     options,
   };
-  const own = { properties_pane: { entity_level: { entityLevelConfig: { structure: [property] } } } };
-  const target = buildTarget(mergePluginTrees(own, examplePluginTree));
-  const { targets, mainModel } = store.getState();
-  act(() => {
-    store.dispatch(targetsChanged(setConfigsByTarget(targets, target)));
-    store.dispatch(modelReplaced({ model: { ...mainModel, appTarget: target.target.link } }));
-  });
+  showOwnProperties(property);
 
   const choose = (value: string) => {
     const select = inputOf('Classes') as unknown as HTMLSelectElement;

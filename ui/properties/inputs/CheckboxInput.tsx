@@ -1,13 +1,13 @@
 import type { InputProps } from '../paneContext.tsx';
 
-export const CheckboxInput = ({ descriptor, value, inputId, isDisabled, tooltip, problem, onChange }: InputProps) => (
+export const CheckboxInput = ({ value, inputId, isDisabled, tooltip, problem, onChange }: InputProps) => (
   <input
     id={inputId}
     className="check"
     type="checkbox"
     title={tooltip}
     checked={Boolean(value)}
-    disabled={isDisabled || descriptor.readonly}
+    disabled={isDisabled}
     aria-invalid={Boolean(problem)}
     aria-describedby={problem?.id}
     onChange={({ target }) => onChange(target.checked)}

@@ -22,7 +22,7 @@ export const DetailsInput = (props: InputProps) => {
   const { fieldName = '', fieldKeyword = '', template, hasLines = false } = descriptor;
   const text = Array.isArray(value) ? value.map(toText).join('\n') : toText(value);
   const isText = template === undefined ? fieldKeyword !== 'refPath' : textTemplates.has(template);
-  const isReadOnly = isDisabled || Boolean(descriptor.readonly) || !descriptor.changeAction || !isText;
+  const isReadOnly = isDisabled || !descriptor.changeAction || !isText;
   const isWords = !isReadOnly && !getMode(descriptor);
   const isInPlace = isWords && (hasLines || !/[\r\n]/.test(text));
   const { write, edit } = useTextEditing(props, { text, isReadOnly });

@@ -8,12 +8,14 @@ import { TextInput } from './TextInput.tsx';
 
 /** A list of texts or numbers, such as an enumeration: one input for each, and an empty one for the next. */
 export const ListInput = (props: InputProps) => {
-  const { owner, descriptor, value, inputId, isDisabled, problem, onChange } = props;
+  const { owner, descriptor, value, inputId, isDisabled, problem } = props;
   const { target } = usePane().selection;
   const entries: readonly unknown[] = Array.isArray(value) ? value : value === undefined || value === '' ? [] : [value];
   const [typedIndex, setTypedIndex] = useState<number>();
   const hasOrder = !isDisabled && Boolean(descriptor.moveAction) && entries.length > 1;
 
+  const onChange = (changed: readonly unknown[]) =>
+    props.onChange(descriptor.uniqueItems ? [...new Set(changed)] : changed);
   const type = (index: number, entry: unknown) => {
     setTypedIndex(entry === undefined ? undefined : index);
     props.onType(entry === undefined ? undefined : entries.toSpliced(index, 1, entry));

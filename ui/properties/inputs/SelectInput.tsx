@@ -8,7 +8,7 @@ export const SelectInput = ({ descriptor, value, inputId, isDisabled, tooltip, p
       id={inputId}
       className="input"
       title={tooltip}
-      disabled={isDisabled || descriptor.readonly || descriptor.disabledOption}
+      disabled={isDisabled || descriptor.disabledOption}
       aria-invalid={Boolean(problem)}
       aria-describedby={problem?.id}
       value={choices.findIndex((choice) => choice.value === (value ?? ''))}

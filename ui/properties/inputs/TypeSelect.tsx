@@ -43,7 +43,7 @@ export const TypeSelect = ({ owner, descriptor, inputId, isDisabled, tooltip }: 
           id={inputId}
           className="input"
           title={tooltip}
-          disabled={isDisabled || descriptor.readonly}
+          disabled={isDisabled}
           value={type}
           onKeyDown={beginTyping}
           onChange={({ target: { value } }) => choose(value)}
