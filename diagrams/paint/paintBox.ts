@@ -161,9 +161,10 @@ const paintRowGrounds = ({ pen, theme, highlights }: Picture, box: SceneBox, { f
     pen.fillStyle = theme.accent;
     pen.fillRect(x + 1, top(row), 2, rowHeight);
   }
-  if (list.lastKeyRow >= first && list.lastKeyRow <= last) {
-    pen.fillStyle = theme.line;
-    pen.fillRect(x + 1, top(list.lastKeyRow) + rowHeight, width - 2, 1);
+  pen.fillStyle = theme.line;
+  for (let row = first; row <= last; row += 1) {
+    const isDivided = row === list.lastKeyRow || list.rows[row]?.field.hasERDDivider;
+    if (isDivided) pen.fillRect(x + 1, top(row) + rowHeight, width - 2, 1);
   }
 };
 

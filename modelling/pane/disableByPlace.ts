@@ -1,12 +1,13 @@
 import { memoizeWith } from '../../common/memoize.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { isField } from '../checks/itemErrors.ts';
+import { getContainerLevelKeyConfig, isKeyField } from '../convert/containerKeys.ts';
 import { findPolyglotDefinition } from '../edits/derivedDefinitions.ts';
 import { isAmongCopies, isInsideCopy } from '../external/copies.ts';
 import { getParentEntityData } from '../owners.ts';
@@ -30,14 +31,21 @@ export const disableByPlace = (
     ((arrayItemDisabled || arrayItem === false) && Reflect.get(item, 'arrayItem') === true);
   if (isDisabled) return { ...descriptor, disabled: true };
 
-  const reason = isFixedByOtherFile(selection, descriptor)
-    ? 'EXTERNAL_DEFINITIONS___IS_A_COPY'
-    : isFixedByPolyglotModel(selection, descriptor, item) &&
-      'PROPERTIES_PANE___REASON_OF_DISABLING_PROPERTIES_ON_REFERENCE';
+  const reason =
+    (isFixedByOtherFile(selection, descriptor) && 'EXTERNAL_DEFINITIONS___IS_A_COPY') ||
+    (isFixedByPolyglotModel(selection, descriptor, item) &&
+      'PROPERTIES_PANE___REASON_OF_DISABLING_PROPERTIES_ON_REFERENCE') ||
+    (isFixedByContainer(selection, descriptor, item) &&
+      'PROPERTIES_PANE___REASON_OF_DISABLING_CHANGING_TYPE_ON_CONTAINER_LEVEL_KEY');
   return reason
     ? { ...descriptor, disabled: true, fixedTooltipMessage: getTargetText(selection.target, reason) }
     : descriptor;
 };
+
+/** A container gives its key the same type in all of its entities. */
+const isFixedByContainer = ({ target }: Selection, { fieldKeyword = '' }: PropertyDescriptor, item: object): boolean =>
+  ['type', 'childType'].includes(fieldKeyword) &&
+  getContainerLevelKeyConfig(target).some((key) => !key.isInDocuments && isKeyField(item as Field, key));
 
 const isFixedByOtherFile = ({ model, path }: Selection, { fieldKeyword }: PropertyDescriptor): boolean =>
   fieldKeyword === 'name' ? isInsideCopy(model, path) : isAmongCopies(model, path);

@@ -172,14 +172,14 @@ test.each([undefined, 'Shape'])('a subtype in the tab %s, and a name, bring the 
 });
 
 test('every table of a schema with a key has the key’s column', () => {
-  const key = {
+  const region = {
     labelName: 'Region',
     propertyName: 'Name',
     propertyKeyword: 'region',
     propertyType: 'text',
     typeName: 'Type',
   };
-  const containerLevelKeys = [{ ...key, typeOptions: ['char'], defaultName: 'region' }];
+  const containerLevelKeys = [{ ...region, typeOptions: ['char'], defaultName: 'region' }];
   const { dispatch, show, set, fieldsOf } = open({
     snippets: { none: { properties: [] } },
     properties_pane: {
@@ -197,6 +197,11 @@ test('every table of a schema with a key has the key’s column', () => {
       { name: 'region', childType: 'char' },
     ]);
   }
+  const [key] = fieldsOf('table').filter(({ containerLevelKey }) => containerLevelKey);
+  expect(show(['table', key!.id], 'childType').descriptor).toMatchObject({
+    disabled: true,
+    fixedTooltipMessage: expect.stringContaining('container'),
+  });
 });
 
 test('a schema’s key marks the columns that it lists, and lists their copies', () => {

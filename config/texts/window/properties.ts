@@ -171,6 +171,8 @@ export const propertiesTexts = {
   PROPERTIES_PANE___READ_WRITE: 'Read and write',
   PROPERTIES_PANE___READ_WRITE_ANY_DATABASE: 'Read and write any database',
   PROPERTIES_PANE___REASON_OF_DISABLING_ADDING_MULTIPLE_TYPES_IF_NOT_SCALAR: 'Only scalar types can be combined. Choose a scalar type first.',
+  PROPERTIES_PANE___REASON_OF_DISABLING_CHANGING_TYPE_ON_CONTAINER_LEVEL_KEY:
+    'The container gives this key its type, the same in all of its entities.',
   PROPERTIES_PANE___REASON_OF_DISABLING_PROPERTIES_ON_REFERENCE: 'This property comes from the referenced definition. Edit it there.',
   PROPERTIES_PANE___RECTANGLE_FONT_SIZE_TOOLTIP: 'Font size in pixels (min 1, max 200)',
   PROPERTIES_PANE___REFERENCE: '$ref',
