@@ -8,6 +8,8 @@ export interface PrintedPart {
   readonly objects: readonly string[];
   readonly pageTree: number;
   readonly info: number;
+  /** The root of the tags that tell headings, tables and pictures to those who listen. Without tags, it is 0. */
+  readonly tags: number;
   /** The object numbers of the pages, in their order. */
   readonly pages: readonly number[];
   /** The position of each anchor that the part links to. */
@@ -44,7 +46,8 @@ export const readPart = (bytes: Uint8Array): PrintedPart => {
   const places = new Map(
     [...named].map(([, name = '', page, view = '']) => [name, { page: pages.indexOf(Number(page)), view }]),
   );
-  return { objects, pageTree, info: findReference(table, 'Info'), pages, places };
+  const [info, tags] = [findReference(table, 'Info'), findReference(catalog, 'StructTreeRoot')];
+  return { objects, pageTree, info, tags, pages, places };
 };
 
 const reference = /(\d+) 0 R/g;
@@ -68,9 +71,9 @@ export async function* joinPdfs(
 ): AsyncGenerator<Uint8Array> {
   const objects = [''];
   const joined: Joined = { objects, add: (content = '') => objects.push(content) - 1 };
-  const shifts = parts.map((part) => {
+  const shifts = parts.map((part, index) => {
     const shift = objects.length - 1;
-    for (const object of part.objects.slice(1)) joined.add(moveObject(object, shift));
+    for (const object of part.objects.slice(1)) joined.add(moveObject(object, shift, index));
     return shift;
   });
   const shifted = (index: number, number = 0) => number + (shifts[index] ?? 0);
@@ -86,18 +89,57 @@ export async function* joinPdfs(
   if (bookmarks) numberPages(joined, pages);
   const anchors = joined.add(`<<${places.join('\n')}>>`);
   const outlines = bookmarks ? ` /Outlines ${addBookmarks(joined, bookmarks)} 0 R /PageMode /UseOutlines` : '';
-  const catalog = joined.add(`<</Type /Catalog /Pages ${tree} 0 R /Dests ${anchors} 0 R${outlines}>>`);
+  const marks = parts[0]?.tags
+    ? joinTags(
+        joined,
+        parts.map(({ tags }, index) => shifted(index, tags)),
+      )
+    : '';
+  const catalog = joined.add(`<</Type /Catalog /Pages ${tree} 0 R /Dests ${anchors} 0 R${outlines}${marks}>>`);
 
   yield* printFile(objects, `/Root ${catalog} 0 R /Info ${parts[0]?.info} 0 R`);
 }
 
 const linkToOtherPart = new RegExp(`/A <<[^>]*\\(${otherPart}([\\w.-]+)\\)>>`);
 
-const moveObject = (object: string, shift: number): string => {
+/** What a page calls its tags, as a number among those of all parts. No part has so many. */
+const shiftKey = (key: string, part: number): string => String(Number(key) + part * 1_000_000);
+
+/**
+ * What takes room, and is clear without it. The cells of a table also name their headers by ids, which each part counts
+ * anew, while the scope of a header says the same.
+ */
+const needless =
+  /\/Type \/StructElem\s|\/ID \(node\d+\)| ?<<\/O \/Table\s\/(?:Headers \[[^\]]*\]|RowSpan 1|ColSpan 1)>>/g;
+
+const moveObject = (object: string, shift: number, part: number): string => {
   const found = object.indexOf('>> stream\n');
   const end = found < 0 ? object.length : found;
-  const dictionary = object.slice(0, end).replace(reference, (_, number: string) => `${Number(number) + shift} 0 R`);
+  const dictionary = object
+    .slice(0, end)
+    .replace(reference, (_, number: string) => `${Number(number) + shift} 0 R`)
+    .replace(/(?<=\/StructParents? )\d+/, (key) => shiftKey(key, part))
+    .replace(needless, '');
   return dictionary.replace(linkToOtherPart, '/Dest /$1') + object.slice(end);
+};
+
+/** Puts the tags of all parts into one document, and returns what the catalog says of them. */
+const joinTags = ({ objects, add }: Joined, roots: readonly number[]): string => {
+  const [root, book] = [add(), add()];
+  const parts = roots.map((number) => findReference(objects[number] ?? '', 'K'));
+  const parents = roots.map((number, part) => {
+    const list = objects[findReference(objects[number] ?? '', 'ParentTree')] ?? '';
+    const keys = /\/Nums \[([^\]]*)/.exec(list)?.[1] ?? '';
+    return keys.replace(/(\d+)(?= \d+ 0 R)/g, (key) => shiftKey(key, part));
+  });
+  for (const part of parts) {
+    const inside = (objects[part] ?? '').replace('/S /Document', '/S /Part');
+    objects[part] = inside.replace(/\/P \d+ 0 R/, `/P ${book} 0 R`);
+  }
+  const list = parts.map((part) => `${part} 0 R`).join(' ');
+  objects[book] = `<</S /Document /P ${root} 0 R /K [${list}]>>`;
+  objects[root] = `<</Type /StructTreeRoot /K ${book} 0 R /ParentTree <</Nums [${parents.join(' ')}]>>>>`;
+  return ` /StructTreeRoot ${root} 0 R /MarkInfo <</Marked true>> /Lang (en) /ViewerPreferences <</DisplayDocTitle true>>`;
 };
 
 /** The style of page numbers, in points. They are in the bottom margin, which the parts leave empty. */
@@ -113,7 +155,9 @@ const numberPages = ({ objects, add }: Joined, pages: readonly number[]): void =
     const text = String(index + 1);
     // All digits of this font are equally wide.
     const x = Number(/\/MediaBox \[0 0 ([\d.]+)/.exec(page)?.[1]) - right - text.length * size * 0.556;
-    const stamp = addStream(`Q BT ${color} rg /PageNumber ${size} Tf ${x.toFixed(2)} ${bottom} Td (${text}) Tj ET`);
+    const stamp = addStream(
+      `Q /Artifact BMC BT ${color} rg /PageNumber ${size} Tf ${x.toFixed(2)} ${bottom} Td (${text}) Tj ET EMC`,
+    );
     const withFonts = page.includes('/Font <<') ? page : page.replace('/Resources <<', '$&/Font <<>> ');
     objects[number] = withFonts
       .replace('/Font <<', `$&${font} `)

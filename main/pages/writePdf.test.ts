@@ -32,6 +32,29 @@ test('joins the parts of a book, with its links, bookmarks and page numbers', as
   );
 }, 60_000);
 
+test('the parts of a book have their tags in one document, so that it can be read aloud', async () => {
+  const path = join(mkdtempSync(join(tmpdir(), 'pdf-')), 'a.pdf');
+  const table = '<table><thead><tr><th>x<tbody><tr><td>1</table>';
+  const parts = [`<a href="#b">b</a>${table}`, `<h2 id="b">b</h2>${table}`];
+  await writePdf({ path, html: pageOf(parts.join(partBreak)), bookmarks: [{ title: 'b', anchor: 'b', depth: 0 }] });
+
+  const { objects, tags } = readPart(readFileSync(path));
+  const find = (place: RegExp) => objects.flatMap((object) => place.exec(object)?.[1] ?? []);
+  const [listed = ''] = /(?<=Nums \[)[^\]]*/.exec(objects[tags] ?? '') ?? [];
+  const keys = find(/\/StructParents? (\d+)/);
+  expect(keys).toHaveLength(3);
+  expect([...listed.matchAll(/(\d+) \d+ 0 R/g)].map(([, key]) => key)).toEqual(expect.arrayContaining(keys));
+  expect(new Set(keys).size).toBe(3);
+  expect(find(/\/S \/(Document|Part|H2|Table)\b/).toSorted()).toEqual([
+    'Document',
+    'H2',
+    'Part',
+    'Part',
+    'Table',
+    'Table',
+  ]);
+}, 60_000);
+
 test('leaves what was there after a cancel, after its time limit, and where a folder has the name', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'pdf-'));
   const path = join(folder, 'a.pdf');

@@ -34,7 +34,9 @@ export const writePdf = async (request: PdfJob, signal?: AbortSignal): Promise<v
     const html = (await embedFonts(request.html)).replace('<head>', `<head>${forPrinting}`);
     browser = await launchBrowser({ protocolTimeout: 0, args: ['--disable-back-forward-cache'] });
     stop.throwIfAborted();
-    const print = createPrinter(browser, pagesFolder);
+    // Diagrams on single sheets have no text in an order.
+    const isTagged = bookmarks !== undefined && html.length < mostTagged;
+    const print = createPrinter(browser, pagesFolder, isTagged);
     const hasParts = bookmarks !== undefined || html.includes(partBreak);
     const bytes = hasParts ? await printBook({ html, bookmarks, print, onProgress }) : print(html);
     stop.throwIfAborted();
@@ -59,8 +61,11 @@ export const writePdf = async (request: PdfJob, signal?: AbortSignal): Promise<v
 const forPrinting = `<meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'; img-src data:; font-src data:">
 <style>@media screen { body { display: none } }</style>`;
 
+/** In characters, for some two thousand pages. Tags make a file three times as large. */
+const mostTagged = 10_000_000;
+
 /** Each page of the browser is a process that starts slowly, so it prints one part after another. */
-const createPrinter = (browser: Browser, folder: string) => {
+const createPrinter = (browser: Browser, folder: string, tagged: boolean) => {
   const idle: Page[] = [];
   const open = async () => {
     const page = await browser.newPage();
@@ -76,7 +81,7 @@ const createPrinter = (browser: Browser, folder: string) => {
     // Fonts are loaded when they are first used, and printing doesn't wait for them.
     await page.evaluate('Promise.allSettled([...document.fonts].map((font) => font.load())).then(() => {})');
     const look = { format: 'A4', preferCSSPageSize: true, printBackground: true } as const;
-    yield* await page.createPDFStream({ ...look, tagged: false, waitForFonts: false, timeout: 0 });
+    yield* await page.createPDFStream({ ...look, tagged, waitForFonts: false, timeout: 0 });
     idle.push(page);
   };
 };
