@@ -51,12 +51,19 @@ export const getModelOfExternalData = async (filePath: string, reading: External
     throw createReadFailure(getText('MODAL_WINDOW___EXTERNAL_DEFINITIONS_TO_NOT_STANDARD_JSON_SCHEMA_ERROR'));
   }
   const definitionsKeyword = '$defs' in bundled ? '$defs' : 'definitions';
-  return {
+  const read = (given: JsonSchema): ExternalModel => ({
     filePath,
-    ...readSchema(bundled, file.name, reading),
+    ...readSchema(given, file.name, reading),
     definitionsKeyword,
     missedFilePaths: [...missedFilePaths],
+  });
+  const readAsEntity = ($ref: string): ExternalModel | undefined => {
+    const [, keyword, name, ...others] = $ref.split('/');
+    return keyword === definitionsKeyword && name && others.length === 0
+      ? read({ ...pick(bundled, documentKeywords), title: name, $ref })
+      : undefined;
   };
+  return { ...read(bundled), readAsEntity };
 };
 
 /** Refuses types that belong to neither JSON nor the target. They would become other types without anybody noticing. */

@@ -227,12 +227,14 @@ const readAgain = (
   if (!located) return undefined;
 
   const { item, fieldRelativePath } = located;
-  const { field, isCut } = copyExternalItem({ target, files, file, item, id: old.id, isForEntity });
+  const asEntity = isForEntity ? file.readAsEntity?.(fieldRelativePath) : undefined;
+  const origin = asEntity?.root ? { file: asEntity, item: asEntity.root } : { file, item };
+  const { field, isCut } = copyExternalItem({ target, files, ...origin, id: old.id, isForEntity });
   const { field: whole, hasGaps } = restoreUnreadFields(old, restoreIds(old, field));
   const content: Field = omit(whole, keysOfRole);
   const name = field.name || field.displayName || field.choice;
-  const origin = { fieldRelativePath, fileType: file.typeOfJson, ...getOriginMark(file, item) };
-  const definition: Definition = { ...content, name, ...pick(old, ownKeys), ...origin };
+  const mark = { fieldRelativePath, fileType: file.typeOfJson, ...getOriginMark(file, item) };
+  const definition: Definition = { ...content, name, ...pick(old, ownKeys), ...mark };
   const missing = Object.entries(findMissingFields(old, whole));
   const named = missing.length > 0 ? listNamedIds({ target, model }, old) : new Set();
   const noted = missing.filter(([, id]) => named.has(id));

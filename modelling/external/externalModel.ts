@@ -15,6 +15,8 @@ export interface ExternalModel {
   readonly definitionsKeyword?: string;
   /** For a JSON Schema: the files that it refers to and that aren't there. */
   readonly missedFilePaths?: readonly string[];
+  /** For a JSON Schema: the same with one of its definitions as the entity, whose fields may be columns then. */
+  readonly readAsEntity?: (fieldRelativePath: string) => ExternalModel | undefined;
 }
 
 /** All files that were read for the definitions of a model. */
