@@ -5,6 +5,9 @@ import type { Shelf } from './shelf.ts';
 
 export type DocumentFormat = 'html' | 'pdf' | 'md';
 
+/** As style sheets call it. */
+export type DocumentPaper = 'A4' | 'letter';
+
 export interface DocumentationRequest {
   readonly format: DocumentFormat;
   readonly source: DiagramSource;
@@ -13,6 +16,8 @@ export interface DocumentationRequest {
   readonly shelf: Shelf;
   /** Schemas, samples and scripts, by the id of their entity, view, edge, container or model. */
   readonly listings?: ReadonlyMap<Id, readonly Listing[]>;
+  /** The paper for a PDF, and for a page that somebody prints. When left out, A4. */
+  readonly paper?: DocumentPaper | undefined;
   /** An image as a data address. When left out, the application's logo. */
   readonly logo?: string | undefined;
   /** The name of the folder beside a Markdown document that its pictures will be in. */

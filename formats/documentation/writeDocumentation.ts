@@ -20,7 +20,7 @@ export interface Documentation {
 }
 
 export const writeDocumentation = async (request: DocumentationRequest): Promise<Documentation> => {
-  const { format, shelf, pictureFolder = '' } = request;
+  const { format, shelf, paper, pictureFolder = '' } = request;
   const outline = await createOutline(request);
   const numbering = numberSections(outline.chapters);
   const bookmarks = numbering.contents.map(({ number, title, anchor, depthInContents }) => ({
@@ -28,7 +28,7 @@ export const writeDocumentation = async (request: DocumentationRequest): Promise
     anchor,
     depth: depthInContents,
   }));
-  const printed = printers[format]({ outline, numbering, shelf, pictureFolder });
+  const printed = printers[format]({ outline, numbering, shelf, paper, pictureFolder });
   return { ...printed, textCount: numbering.sections.length, bookmarks };
 };
 

@@ -11,6 +11,7 @@ import { openOptions } from '../frame/optionsDialog.ts';
 import { showWritten } from '../frame/toast/toast.ts';
 import { toFileName } from '../lifecycle/saving/choosePathToSave.ts';
 import { documentationOptions } from '../store/documentationOptions.ts';
+import { getPaperForReading } from '../printing/printSettings.ts';
 import type { Thunk } from '../store/store.ts';
 import { exportToFile } from './exportToFile.ts';
 import { logTitle } from './listings.ts';
@@ -38,7 +39,8 @@ export const generateDocumentation = (format: DocumentFormat): Thunk<Promise<voi
 
     try {
       const selection = toSelection(source, checked);
-      const isWritten = await dispatch(exportToFile({ format, path, selection, openDoc: format !== 'md' }));
+      const paper = getPaperForReading(getState());
+      const isWritten = await dispatch(exportToFile({ format, path, selection, paper, openDoc: format !== 'md' }));
       if (!isWritten) return;
       if (format !== 'md') return void dispatch(showWritten(getText('MODAL_WINDOW___FILE_WRITTEN', { path }), path));
       const done = getText('DOCUMENTATION___MARKDOWN_SUCCEED_MESSAGE');

@@ -2,7 +2,7 @@ import { createBreather } from '../../common/breathe.ts';
 import type {} from '../../common/channels/pages.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { getChosen } from '../../formats/documentation/content/scope.ts';
-import type { DocumentationSelection, DocumentFormat } from '../../formats/documentation/request.ts';
+import type { DocumentationSelection, DocumentFormat, DocumentPaper } from '../../formats/documentation/request.ts';
 import { createShelf, type Shelf } from '../../formats/documentation/shelf.ts';
 import { writeDocumentation, type Documentation } from '../../formats/documentation/writeDocumentation.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
@@ -21,6 +21,7 @@ export interface DocumentRequest {
   readonly selection: DocumentationSelection;
   readonly options: DocumentationOptions;
   readonly displayName?: NameKind | undefined;
+  readonly paper?: DocumentPaper | undefined;
 }
 
 /**
@@ -101,7 +102,7 @@ async function* joinToPieces(texts: AsyncIterable<string>): AsyncGenerator<reado
 }
 
 const makeDocumentation = (
-  { format, path, selection, options, displayName }: DocumentRequest,
+  { format, path, selection, options, displayName, paper }: DocumentRequest,
   shelf: Shelf,
   { signal, report }: LongRun,
 ): Thunk<Promise<Documentation>> =>
@@ -123,6 +124,7 @@ const makeDocumentation = (
 
     return writeDocumentation({
       format,
+      paper,
       source,
       selection,
       options,

@@ -1,6 +1,8 @@
 import type { Paper } from '../../diagrams/print/paper.ts';
+import type { DocumentPaper } from '../../formats/documentation/request.ts';
 import { defineDialog } from '../frame/dialogs/dialogs.ts';
 import { createSlice } from '../store/slice.ts';
+import type { WindowState } from '../store/state.ts';
 
 export interface PrintSettings extends Paper {
   readonly outputFormat: 'pdf' | 'highResolutionPdf' | 'png' | 'svg';
@@ -22,5 +24,9 @@ const print = createSlice(
 );
 
 export const { printSettingsChanged } = print.actions;
+
+/** Diagrams may need large sheets. What is read has usual ones, of the same country. */
+export const getPaperForReading = ({ print: { pageSize } }: WindowState): DocumentPaper =>
+  ['Letter', 'Tabloid', 'Ledger'].includes(pageSize) ? 'letter' : 'A4';
 
 export const printDialog = defineDialog<undefined>('printDiagram');

@@ -32,7 +32,7 @@ interface PrintableSection extends NumberedSection {
  * no script.
  */
 export async function* printHtml(
-  { outline, numbering, shelf }: PrintRequest,
+  { outline, numbering, shelf, paper }: PrintRequest,
   medium: 'screen' | 'paper',
 ): AsyncGenerator<string> {
   const { title, subtitle, logo, facts, preface, words } = outline;
@@ -52,7 +52,7 @@ export async function* printHtml(
 <meta http-equiv="Content-Security-Policy" content="${policy}">
 <meta name="viewport" content="width=device-width, initial-scale=1">
 <title>${escape(title)}</title>
-<style>${commonStyle}${getPaperStyle(title)}${medium === 'screen' ? screenStyle : ''}</style>
+<style>${commonStyle}${getPaperStyle(title, paper)}${medium === 'screen' ? screenStyle : ''}</style>
 </head>
 <body>
 `;

@@ -1,4 +1,5 @@
 import type { Numbering, Outline } from '../outline.ts';
+import type { DocumentPaper } from '../request.ts';
 import type { Shelf } from '../shelf.ts';
 
 export interface PrintRequest {
@@ -6,4 +7,5 @@ export interface PrintRequest {
   readonly numbering: Numbering;
   /** The shelf with the blocks of the sections. */
   readonly shelf: Shelf;
+  readonly paper?: DocumentPaper | undefined;
 }

@@ -1,3 +1,5 @@
+import type { DocumentPaper } from '../request.ts';
+
 // The styles of a document, which is used outside of the application: the light colours and the fonts of the window.
 
 export const commonStyle = `
@@ -129,13 +131,13 @@ export const screenStyle = `
 @media print { .documentation-layout { display: block; } aside, input { display: none; } }
 `;
 
-export const getPaperStyle = (title: string): string => `
+export const getPaperStyle = (title: string, paper: DocumentPaper = 'A4'): string => `
 @page {
-  size: A4; margin: 20mm 18mm 20mm;
+  size: ${paper}; margin: 20mm 18mm 20mm;
   @bottom-left { content: "${toCssText(title.slice(0, 90))}"; ${marginText} }
 }
 @page cover { @bottom-left { content: none; } }
-@page wide { size: A4 landscape; }
+@page wide { size: ${paper} landscape; }
 @media print {
   html { font-size: 9.5pt; print-color-adjust: exact; }
   .cover { page: cover; padding-top: 55mm; break-after: page; }
