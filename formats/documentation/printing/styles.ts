@@ -157,6 +157,7 @@ export const getPaperStyle = (title: string, paper: DocumentPaper = 'A4'): strin
   section.bare + section { margin-top: 1rem; }
   section.chapter { margin-top: 0; break-before: page; }
   section.wide { page: wide; margin-top: 0; }
+  section.wide:not(.bare) + section.wide { margin-top: 2.2rem; }
   .documentation-header, .caption, .continued, section.bare, .prose:has(+ figure) { break-after: avoid; }
   /* With nothing but a description, an object really begins in the next section. */
   section:has(> .documentation-header + .prose:last-child) { break-after: avoid; }
