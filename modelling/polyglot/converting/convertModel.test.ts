@@ -15,6 +15,7 @@ import type { Model } from '../../../model/model.ts';
 import { exampleTarget } from '../../../testing/examplePlugin.ts';
 import { polyglotShop, table, text } from '../../../testing/polyglotShop.ts';
 import { typeOf } from '../../fieldTypes/fieldTypes.ts';
+import { getEmptyModel, getNewContainer } from '../../items/newEntities.ts';
 import { convertModelToTarget } from './convertModel.ts';
 import { describeLosses } from './losses.ts';
 import { getTypeMaps } from './typeMaps.ts';
@@ -366,6 +367,18 @@ test.each<[FeaturesConfig, Field, readonly string[]]>([
   const losses = atOnce(describeLosses({ from: polyglotTarget, to, model, converted: convert(to, model) }));
 
   expect(losses.map(({ what, where }) => `${what}: ${where}`)).toEqual(expected);
+});
+
+test('a key that the application has named isn’t lost, but one that a person has', () => {
+  const describe = (others: object) => {
+    const buckets = [{ ...getNewContainer({ target: couchbaseTarget, data: { name: 'shop' } }), ...others }];
+    const model = { ...getEmptyModel(couchbaseTarget), buckets };
+    const converted = atOnce(convertModelToTarget({ from: couchbaseTarget, to: polyglotTarget, model }));
+    return atOnce(describeLosses({ from: couchbaseTarget, to: polyglotTarget, model, converted }));
+  };
+
+  expect(describe({ keyName: 'KEY' })).toEqual([]);
+  expect(describe({ keyName: 'id' })).toEqual([{ what: 'Key: name', where: 'shop' }]);
 });
 
 test.each<[string, readonly Partial<Field>[], readonly string[]]>([

@@ -17,6 +17,7 @@ import { indexFields } from '../../fieldIndex.ts';
 import { getItemByPath, isReference, isThere } from '../../navigation.ts';
 import { isChoice, isTechnicalType, typeOf } from '../../fieldTypes/fieldTypes.ts';
 import { isJsonType } from '../../fieldTypes/jsonTypes.ts';
+import { withNamedKey } from '../../convert/containerKeys.ts';
 import { getName } from '../../items/idToNames.ts';
 import { convertFieldTypes } from '../../typeMapping/convertTypes.ts';
 import { getModes } from '../../typeMapping/findType.ts';
@@ -229,18 +230,23 @@ const listLostValues = ({ from }: Converted, pair: Pair): readonly string[] => {
   if (missing.length === 0) return [];
 
   const presets = getPresets(from, category, item);
+  // The application may have named a container's key since.
+  const named = category === 'bucket' ? withNamedKey(from, { id: '', name: '', ...presets }) : undefined;
   const isLost = (descriptor: PropertyDescriptor): boolean => {
     const { fieldKeyword: keyword = '', defaultValue } = descriptor;
     const isLike = (usual: unknown): boolean =>
       isEqual(gistOf(getProperty(item, keyword), descriptor), gistOf(usual, descriptor));
-    return missing.includes(keyword) && ![undefined, presets?.[keyword], defaultValue].some(isLike);
+    return (
+      missing.includes(keyword) &&
+      ![undefined, presets?.[keyword], getProperty(named, keyword), defaultValue].some(isLike)
+    );
   };
-  const describe = ({ fieldKeyword = '', fieldName, structure }: PropertyDescriptor): string => {
+  const describe = ({ fieldKeyword = '', propertyNameFull, fieldName, structure }: PropertyDescriptor): string => {
     const key =
       structure && keyKeywords.includes(fieldKeyword)
         ? 'POLYGLOT___LOST_KEY_DETAILS'
         : ownValue(plainerNames, fieldKeyword);
-    return key ? getText(key) : fieldName || fieldKeyword;
+    return key ? getText(key) : propertyNameFull || fieldName || fieldKeyword;
   };
 
   return [
