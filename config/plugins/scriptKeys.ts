@@ -51,7 +51,7 @@ const keysOfFormat: KeysOf<ScriptFormat> = {
   defaultTargetScriptRegexp: true,
 };
 
-const keysOfOption: KeysOf<AdditionalOption> = {
+const keysOfOption: KeysOf<Omit<AdditionalOption, 'isForEachView'>> = {
   id: true,
   name: true,
   value: true,

@@ -83,6 +83,8 @@ export interface AdditionalOption {
   readonly level?: Readonly<Partial<Record<ScriptLevel, boolean>>>;
   /** Whether it allows the script of a delta model to delete objects. It has no effect on other models. */
   readonly isDropInStatements?: boolean;
+  /** Only for the application's own: whether it is asked for each diagram view, whose id then follows the option's. */
+  readonly isForEachView?: boolean;
 }
 
 /** A kind of content that can be written in another place of a script, or left out. */

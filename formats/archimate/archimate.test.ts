@@ -57,6 +57,27 @@ test('a model becomes a file of the ArchiMate tool, with the supertypes of what 
   ]);
 });
 
+test('only the diagram views that a person has chosen go along', async () => {
+  const diagramViews = ['one', 'two'].map((id) => ({ id, name: id }));
+  const views = diagramViews.map(({ id }) => ({ id, entities: [box('3', 0, 0)], buckets: [], decorativeSymbols: [] }));
+  const list = async (additionalOptions: object) => {
+    const request = {
+      target: polyglotTarget,
+      model: { ...model, diagramViews },
+      layout: { ...layout, diagramViews: views },
+      kindKey: 'ArchiMate',
+      format: 'archimate',
+      ids: new Set(['3']),
+      options: { additionalOptions: { includeModelDiagram: false, ...additionalOptions } },
+    };
+    const [file] = await writeScriptFiles(request, { level: 'model' });
+    return [...String(file?.text).matchAll(/DiagramModel" name="(\w+)"/g)].map(([, name]) => name);
+  };
+
+  expect(await list({})).toEqual(['one', 'two']);
+  expect(await list({ includeDiagramViewsone: false })).toEqual(['two']);
+});
+
 test('the exchange format has no direction of a specialization, no empty lists, and no element without a name', async () => {
   const { path, lines } = await write('Open Exchange');
 

@@ -156,7 +156,9 @@ const listViews = ({ target, model, layout, options: { additionalOptions = {} } 
           ),
         ]
       : []),
-    ...(additionalOptions['includeDiagramViews'] ? (layout.diagramViews ?? []).flatMap(drawView) : []),
+    ...(layout.diagramViews ?? [])
+      .filter(({ id }) => additionalOptions[`includeDiagramViews${id}`] ?? additionalOptions['includeDiagramViews'])
+      .flatMap(drawView),
   ];
 };
 

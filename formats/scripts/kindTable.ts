@@ -230,7 +230,7 @@ export const scriptKinds: Readonly<Record<string, OwnScriptKind>> = {
       { id: 'includeRelationships', name: 'Include relationships', value: true },
       { id: 'includeModelDiagram', name: 'Include the ER diagram', value: true },
       { id: 'includeModelGraphDiagram', name: 'Include the graph diagram', value: true },
-      { id: 'includeDiagramViews', name: 'Include diagram views', value: true },
+      { id: 'includeDiagramViews', name: 'Include the diagram view', value: true, isForEachView: true },
     ],
     feature: 'archimate',
     outputTypes: [

@@ -119,11 +119,15 @@ export const getLevels = ({ feLevelSelector }: ScriptKind): readonly ScriptLevel
 export const getAdditionalOptions = (
   kind: ScriptKind,
   level: ScriptLevel,
-  { compMode = false }: Pick<Model, 'compMode'>,
+  { compMode = false, diagramViews = [] }: Pick<Model, 'compMode' | 'diagramViews'>,
 ): readonly AdditionalOption[] =>
-  (kind.additionalOptions ?? []).filter(
-    (option) => option.level?.[level] !== false && (compMode || !option.isDropInStatements),
-  );
+  (kind.additionalOptions ?? [])
+    .filter((option) => option.level?.[level] !== false && (compMode || !option.isDropInStatements))
+    .flatMap((option) =>
+      option.isForEachView
+        ? diagramViews.map(({ id, name }) => ({ ...option, id: option.id + id, name: `${option.name} “${name}”` }))
+        : option,
+    );
 
 /** Whether deactivated items become comments. Otherwise they are left out. */
 export const commentsDeactivated = (choice: KindChoice, model: Model): boolean => {

@@ -59,11 +59,11 @@ export const ScriptOptions = (props: ScriptOptionsProps) => {
       )}
       {isSchemaKind(choice) && <SchemaOptions {...props} />}
       {(isSchemaKind(choice) || isDocumentKind(choice)) && <TextOptions {...props} />}
-      {getAdditionalOptions(kind, form.level, model).map(({ id, name }) => (
+      {getAdditionalOptions(kind, form.level, model).map(({ id, name, value }) => (
         <Check
           key={id}
           label={name}
-          value={form.additionalOptions[id] === true}
+          value={(form.additionalOptions[id] ?? value) === true}
           onChange={(isOn) => onChange({ additionalOptions: { ...form.additionalOptions, [id]: isOn } })}
         />
       ))}
