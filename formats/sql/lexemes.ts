@@ -79,7 +79,7 @@ export const nameInSource = String.raw`(?:"[^"]*"|[\w$#@\u0080-\uffff]+)`;
 /** A name in the quotes of any dialect, or up to what can't belong to one: it may have a template in it. */
 const anyName = String.raw`(?:"[^"]*"|\x60[^\x60]*\x60|\[[^\]]*\]|&\w+\.(?=\.)|\{\{[^{}\n]+\}\}|\$\(\w+\)|[^\s(;,.])`;
 /** The same with its schema, for dialects that are still to be recognized. */
-export const anyPath = String.raw`${anyName}+(?:\.${anyName}+)*`;
+export const anyPath = String.raw`${anyName}+(?:\.{1,2}${anyName}+)*`;
 
 /**
  * Whether the text has a placeholder that a tool replaces: `${schema}`, `$(schema)`, `{{ schema }}` or `{$schema}`, maybe

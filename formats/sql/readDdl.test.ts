@@ -427,6 +427,11 @@ test('a table that stands inside of another statement is named', async () => {
   expect(warnings?.[0]).toMatchObject({ message: expect.stringContaining("can't be read: b."), skipped: 'table' });
 });
 
+test('a table in the default schema of another database is read, and not named as lost', async () => {
+  const { parts, warnings } = await read(exampleTarget, 'mssql', 'CREATE TABLE sales..orders (id int)');
+  expect([parts.collections?.map(({ code }) => code), warnings]).toEqual([['orders'], []]);
+});
+
 test.each([
   ['mssql', 'GO\nCREATE PROCEDURE p AS\nBEGIN\n@\nEND\nGO\n'],
   ['mysql', 'DELIMITER $$\nCREATE PROCEDURE p()\n@\n$$\nDELIMITER ;\n'],
