@@ -138,16 +138,29 @@ test.each([
   expect(found).toEqual(named);
 });
 
-test('a view stays as it was, and is named, when one of its combined queries shows a new column', async () => {
-  const query = 'SELECT * FROM s.customer UNION SELECT id, name, state, city FROM s.supplier';
-  const model = await modelOfDdl(`${tables} CREATE VIEW s.v AS ${query};`, 'redshift');
-  const { dispatch, getState } = openWindowOfViews(model);
-  await dispatch(addField({ path: [model.collections![0]!.id], fieldType: 'numeric' }));
-  await create(model);
-  const wanted = await readView();
-  const script = await writeAlter(model, getState().mainModel, { matching: 'id', format: 'redshift' });
-  await database.run(script);
-  expect(await readView()).toEqual(wanted);
-  for (const text of [script, await writeDdl(getState().mainModel, { format: 'redshift' })])
-    expect(text).toContain('view v: the database has no UNION of queries with different numbers of columns (5, 4).');
-});
+test.each([
+  ['5, 4', 'SELECT * FROM s.customer UNION SELECT id, name, state, city FROM s.supplier'],
+  ['4, 5', 'SELECT * FROM s.supplier UNION ALL SELECT * FROM s.customer'],
+])(
+  'a view of combined queries with %s columns stays as it was, and is named, until its query fits',
+  async (counts, query) => {
+    const model = await modelOfDdl(`${tables} CREATE VIEW s.v AS ${query};`, 'redshift');
+    const { dispatch, getState } = openWindowOfViews(model);
+    await dispatch(addField({ path: [model.collections![0]!.id], fieldType: 'numeric' }));
+    const { mainModel: edited } = getState();
+    await create(model);
+    const wanted = await readView();
+    const script = await writeAlter(model, edited, { matching: 'id', format: 'redshift' });
+    await database.run(script);
+    await database.run(activate(script), { goesOn: true });
+    expect(await readView()).toEqual(wanted);
+    for (const text of [script, await writeDdl(edited, { format: 'redshift' })])
+      expect(text).toContain(
+        `view v: the database has no UNION of queries with different numbers of columns (${counts}).`,
+      );
+
+    const mended = await modelOfDdl(`${tables} CREATE VIEW s.v AS SELECT name FROM s.customer;`, 'redshift');
+    await database.run(await writeAlter(edited, mended, { format: 'redshift' }));
+    expect(await readView()).toEqual(['Ann,Bob,Cid']);
+  },
+);

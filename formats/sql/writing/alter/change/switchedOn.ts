@@ -25,10 +25,11 @@ export const createOnlyMissing = (given: DdlJob, delta: Delta): Delta => {
   const job = { ...given, model: delta.old };
   const isSwitchedOn = (item: TreeItem): boolean =>
     isItemActivated(item) && !isItemActivated(before.get(item.id) ?? {});
-  // A view is also deactivated with what it reads.
+  // A view is also deactivated with what it reads. One that the database refused is replaced.
   const mark = (view: View): View => {
     const old = indexById(views).get(view.id);
-    return old && !describeView(job, old).isActivated ? { ...view, ifNotExist: true } : view;
+    const { isActivated = true, foreign } = old ? describeView(job, old) : {};
+    return isActivated || foreign ? view : { ...view, ifNotExist: true };
   };
   // A table that is replaced would lose its rows.
   const keep = <Item extends TreeItem>(item: Item): Item =>

@@ -6,6 +6,7 @@ import { getText } from '../../../../../config/texts/getText.ts';
 import type { Delta } from '../../../../delta/delta.ts';
 import { describeView, findSources, listUnjoined, losesQuery } from '../../describeView.ts';
 import { isActive } from '../../lists.ts';
+import { isItemActivated } from '../../../../writing/deactivated.ts';
 import { sortByDependencies, nameFully } from '../../order.ts';
 import type { Change, DdlJob } from '../../provider.ts';
 import type { SqlView } from '../../sqlObjects.ts';
@@ -26,14 +27,21 @@ export interface ViewChanges {
  * dropped before them. If the new one has to wait, the old one comes back.
  */
 export const changeViews = (jobs: Jobs, delta: Delta, surroundings: ViewSurroundings): ViewChanges => {
-  const before = describeViews(jobs.old, delta.views.old);
   const now = describeViews(jobs.present, delta.views.new);
-  const inNewSchemas = indexById(describeViews(jobs.inNewSchemas, delta.views.old));
+  /** What the database refused, and doesn't any more, may stand there as it was before. */
+  const asStanding = (view: SqlView): SqlView => {
+    const mayStand = view.foreign && !indexById(now).get(view.id)?.foreign && isItemActivated(view.properties);
+    return mayStand ? { ...view, isActivated: true } : view;
+  };
+  const before = describeViews(jobs.old, delta.views.old).map(asStanding);
+  const inNewSchemas = indexById(describeViews(jobs.inNewSchemas, delta.views.old).map(asStanding));
   const context = { jobs, delta, views: { old: before, new: now } };
   const find = planViews(context, surroundings);
   const returning = before.filter(({ id }) => find(id).state === 'comes back');
   const jobOfReturning = returning.length > 0 ? createJobOfReturning(jobs, returning) : jobs.present;
-  const returned = describeViews(jobOfReturning, delta.views.old).filter(({ id }) => indexById(returning).has(id));
+  const returned = describeViews(jobOfReturning, delta.views.old).filter(
+    ({ id, foreign }) => indexById(returning).has(id) && !foreign,
+  );
 
   const afterCommit = findViewsAfterCommit(
     [
@@ -54,9 +62,11 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: ViewSurround
   const drop = (view: SqlView): readonly Change[] =>
     jobs.old.provider.dropView(view).map((change) => ({ ...change, isDrop: find(view.id).isGone }));
   const create = (view: SqlView): readonly Step[] => {
-    // By then, the schema has its new name.
     const { state, alter } = find(view.id);
-    const old = state === 'is left to a person' && alter === undefined ? inNewSchemas.get(view.id) : undefined;
+    // Where the database refuses the new view, nobody is offered to lose the old one.
+    const isReplaceable = state === 'is left to a person' && alter === undefined && !view.foreign;
+    // By then, the schema has its new name.
+    const old = isReplaceable ? inNewSchemas.get(view.id) : undefined;
     const dropped = old ? drop(old) : [];
     return at(view.schema, createSuccessor(jobs.present, { ...find(view.id), view, dropped }));
   };

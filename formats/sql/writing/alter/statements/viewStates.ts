@@ -136,7 +136,10 @@ const readViews = (context: ViewsInChange) => {
     }),
   );
   /** Views that no database took with the old model. They may be missing, or stand there as they were before. */
-  const uncertain = new Set(delta.views.old.filter((view) => getLostNames(view).length > 0).map(({ id }) => id));
+  const uncertain = new Set([
+    ...delta.views.old.filter((view) => getLostNames(view).length > 0).map(({ id }) => id),
+    ...views.old.filter((view) => view.foreign && isActive(view)).map(({ id }) => id),
+  ]);
   for (const [id, { sources }] of before) if (sources.some((source) => uncertain.has(source.id))) uncertain.add(id);
 
   const isSame = memoizeFew((id: Id): boolean => isSameStatement(before.get(id), now.get(id)));
@@ -165,8 +168,8 @@ const findFacts = ({ before, now, isSame, isOff }: KnownViews, surroundings: Vie
   const isAway = (id: Id): boolean => getFacts(id).isInTheWay && (lacksNames(id) || isOff(id));
 
   const isInTheWay = ({ view, statement, sources, getColumns, ...old }: OldView): boolean => {
-    // If its query has names that no longer exist, the view couldn't be created again.
-    const showsAll = countColumns(statement) === undefined && !lacksNames(view.id);
+    // It only goes to show other columns if its successor can be created.
+    const showsAll = countColumns(statement) === undefined && !lacksNames(view.id) && !isOff(view.id);
     const blocksSource = (source: SchemaObject): boolean => {
       const columns = getColumns(source);
       const isBlocking = surroundings.isInTheWay(source, view, columns);
