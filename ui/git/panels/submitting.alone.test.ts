@@ -29,11 +29,14 @@ test('a branch is submitted for review once, and the panel says what is missing'
   await using gitlab = await startFakeGitlab({ 'shop.json': '{}' });
   using clone = createTestRepository({ cloneOf: gitlab.repository.folder });
   clone.git('remote', 'set-url', 'origin', gitlab.getAddress('ann'));
+  clone.git('remote', 'add', 'upstream', gitlab.getAddress('ann'));
   clone.git('checkout', '--quiet', '-b', 'orders');
   clone.commit('Orders', { 'orders.json': '{}' });
   const connection = { ...createConnection('gitlabServer', gitlab.origin), accessToken: 'glpat-ann' };
   await store.dispatch(saveConnection({ connection: await store.dispatch(tryConnection(connection)) }));
   await store.dispatch(openLocalRepository(clone.folder));
+  expect(getTargetOptions(store.getState())).toMatchObject([{ value: 'origin' }, { value: 'upstream' }]);
+  expect(await store.dispatch(ensureTargetRemote('upstream'))).toBe(true);
   expect(look().notice).toBe('You need to push your local commits before opening a pull request');
   const getButton = () => pullRequestPanel.getNotice?.(getPanelView(store.getState(), 'openPullRequest'))?.button?.text;
   expect(getButton()).toBe('Push...');

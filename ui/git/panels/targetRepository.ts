@@ -32,9 +32,11 @@ export const getTargetOptions = ({ gitContext, pullRequests }: WindowState): rea
 /** Makes sure that a remote leads to the chosen repository. Tells whether it does. */
 export const ensureTargetRemote = (remoteName: string): Thunk<Promise<boolean>> =>
   async function ensureTargetRemoteAction(dispatch, getState) {
-    const { remotes } = getState().gitContext;
+    const { gitContext, pullRequests } = getState();
+    const { remotes } = gitContext;
     const known = remotes.find(({ name }) => name === remoteName);
-    if (known && remoteName !== parentRemote) return true;
+    // Without a parent, it is a remote like any other.
+    if (known && (remoteName !== parentRemote || !pullRequests.metadata?.isFork)) return true;
     if (known && known.ref === getParentAddress(getState(), known)) return true;
 
     const remoteUrl = getParentAddress(getState(), getDefaultRemote(remotes));
