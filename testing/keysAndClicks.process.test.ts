@@ -580,3 +580,12 @@ test('F2 means the new column that the properties show, also where its table is 
     .poll(async () => (await getModel()).collections?.[1]?.properties?.map(({ name }) => name))
     .toEqual(['orderId', 'buyer', 'note']);
 });
+
+test('Ctrl with a page key goes to the next tab, and to no other row of the tree', async () => {
+  const { page, press, clickRow } = await sitDown();
+  await clickRow('orders', 2);
+  await page.waitForSelector('.top-tabs .tab[title="orders"][aria-selected="true"]');
+  await press('Control+PageDown');
+  await page.waitForSelector('.top-tabs .tab[title="Shop"][aria-selected="true"]');
+  await page.waitForSelector('.object-tree .tree-row[title="orders"]:focus');
+});

@@ -74,14 +74,16 @@ const useTabKeys = () => {
       const [, step] = Object.entries(neighbourKeys).find(([keys]) => isPressed(keys)) ?? [];
       if (step) {
         event.preventDefault();
+        event.stopPropagation();
         // The first tab is the model's own.
         const ids = [undefined, ...topTabs.map(({ id }) => id)];
         const id = ids[(ids.indexOf(shown?.id) + step + ids.length) % ids.length];
         if (ids.length > 1) afterTyping(() => dispatch(id === undefined ? showModelPage(modelPage) : openTab({ id })));
       } else if (shown && closingKeys.some(isPressed)) afterTyping(() => dispatch(closeTab(shown.id)));
     };
-    addEventListener('keydown', pressKey);
-    return () => removeEventListener('keydown', pressKey);
+    // Before lists, which go a page further with these keys.
+    addEventListener('keydown', pressKey, { capture: true });
+    return () => removeEventListener('keydown', pressKey, { capture: true });
   }, [dispatch, getState]);
 };
 

@@ -55,7 +55,14 @@ export const PropertyLineView = ({
       />
     );
   return (
-    <div className="property-line" data-mark={difference?.type} data-heading={isHeading}>
+    <div
+      className="property-line"
+      // Its boxes are called alike in all lines.
+      role={canDecide ? 'group' : undefined}
+      aria-label={canDecide ? name : undefined}
+      data-mark={difference?.type}
+      data-heading={isHeading}
+    >
       {columns.map((column) => (
         <div key={column} className="compared-cell" data-column={column} data-boxes={hasBoxes || undefined}>
           {column === 'right' && getBox('right')}
