@@ -6,7 +6,8 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, omit, ownValue, pick, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
 import { notesForScripts } from '../../model/systemData.ts';
-import { indexFields } from '../../modelling/fieldIndex.ts';
+import { getItemById, indexFields } from '../../modelling/fieldIndex.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
 import { isThere } from '../../modelling/navigation.ts';
 import { getShownContent } from '../importing/derivedEntities.ts';
 import { addDefinitionsToPaths } from '../../modelling/polyglot/addDefinitionsToPaths.ts';
@@ -14,6 +15,7 @@ import type { BoxChange } from './boxLooks.ts';
 import { readList } from './cellText.ts';
 import type { Column } from './columns.ts';
 import { indexPaths, joinPath } from './fieldPaths.ts';
+import { isOfKeys, withKeyIds } from './keyNames.ts';
 import type { LastImport } from './lastImport.ts';
 import { getObjectNames, type ReferredList } from './objectNames.ts';
 import type { FieldMove } from './moveRows.ts';
@@ -75,8 +77,10 @@ export const applyCells = <Item extends TreeItem>(
       const present = getValue(changed, column);
       if (nameKeywords.has(column.keyword) && isEmpty(cell)) throw new WrongCell(noName(applying));
       const found = findReferred({ applying, model, column, cell, item: changed, isBrought });
-      const read =
+      const typed =
         found ?? readPropertyCell({ target: applying.target, column, cell, item: changed, isField, isBrought });
+      const read =
+        !isField && isOfKeys(column) ? findKeys({ applying, model }, setValue(changed, column, typed), column) : typed;
       // Fields name the sources of the model by their ids.
       const isNamedById = reader.sheet === 'model' && column.keyword === 'sources';
       const value = row.existing && !isNamedById ? withOwnIds(present, read) : read;
@@ -125,6 +129,16 @@ const setValue = (item: TreeItem, { keyword, parentObject }: Column, value: unkn
   const changed = value === undefined ? omit(holder, [keyword]) : { ...holder, [keyword]: value };
   if (!parentObject) return changed as TreeItem;
   return { ...item, [parentObject]: 'id' in changed ? changed : { id: getNewGuid(), ...changed } };
+};
+
+/** The keys of an item with the ids of the fields that they name, some of which have another name since. */
+const findKeys = ({ applying, model }: Pick<CellsRequest, 'applying' | 'model'>, item: TreeItem, column: Column) => {
+  const findRenamed = (name: string) => {
+    const row = applying.findRow(item.id, name);
+    if (!row && !getItemById(model, name)) throw new WrongCell(`there is no "${name}" in "${getName(item)}"`);
+    return row?.existing?.item.id;
+  };
+  return getValue(withKeyIds({ target: applying.target, model }, item, findRenamed), column);
 };
 
 interface Referring {

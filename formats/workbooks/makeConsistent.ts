@@ -26,6 +26,7 @@ import { updateReferenceNames } from '../../modelling/references/referenceNames.
 import { withEdges } from '../../modelling/relationships/edges.ts';
 import { followKeyTypes } from '../../modelling/relationships/followKeys.ts';
 import { indexPaths, indexPlacedFields } from './fieldPaths.ts';
+import { withKeyIds } from './keyNames.ts';
 import { getObjectNames } from './objectNames.ts';
 
 export interface ChangesByRows {
@@ -57,6 +58,11 @@ export function* makeConsistent(model: Model, changes: ChangesByRows): Sliced<Mo
     collections:
       contained.collections &&
       mapList(contained.collections, (entity) => markNewKeys({ target, model: contained, before }, entity)),
+    views:
+      contained.views &&
+      mapList(contained.views, (view) =>
+        indexById(before.views).get(view.id) === view ? view : withKeyIds({ target, model: contained }, view),
+      ),
   });
   yield;
   const owners = listEntitiesAndViews(keyed).map(({ id }) => id);
@@ -125,7 +131,7 @@ const findMoved = (model: Model, before: Model): readonly Id[] =>
 const markNewKeys = ({ target, model, before }: Changed, entity: Entity): Entity => {
   const old = indexById(before.collections).get(entity.id);
   if (old === entity) return entity;
-  const keyed = replaceCopiedKeyIds({ target, model }, entity);
+  const keyed = replaceCopiedKeyIds({ target, model }, withKeyIds({ target, model }, entity));
   return markKeyFields({ target, entity: keyed, before: old ?? { id: entity.id } });
 };
 

@@ -202,7 +202,7 @@ export const createSheetReader = (
         changes,
         conflicts,
         ignored: isAsWritten || isNew ? [] : listChanges(shownOnly, itsCells).filter((each) => !isUntouched(each)),
-        outdated: said.filter(isUntouched),
+        outdated: said.filter((each) => isUntouched(each) && (!existing || isOutdated(each))),
         isAsWritten,
         hasTypedOwner: !isAsWritten && hasTypedOwner(written, ofRow, named.ownerId),
         isGone,

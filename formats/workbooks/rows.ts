@@ -27,6 +27,7 @@ import {
   withoutPlace,
   type PlacedField,
 } from './fieldPaths.ts';
+import { isOfKeys, withNamedKeys } from './keyNames.ts';
 import { getObjectNames, type ReferredList } from './objectNames.ts';
 import type { Cell, CellRow } from './sheet.ts';
 import type { ModelSheet } from './sheetNames.ts';
@@ -227,7 +228,8 @@ const writeProperty = (source: WorkbookSource, column: Column, row: ItemRow): Ce
       break;
     default:
   }
-  const value = getValue(item, column);
+  const named = !placed && isOfKeys(column) ? withNamedKeys(target, model, item) : undefined;
+  const value = getValue(named ?? item, column);
   if (placed && !hasProperty(target, column, typeOf(item)) && (value === false || isBlank(value))) return null;
   return writeReference(model, column, item, value) ?? writeValue(value);
 };
@@ -259,6 +261,7 @@ export const isNaming = memoize(
   (column: Column): boolean =>
     ['$ref', 'pipeline'].includes(column.keyword) ||
     column.keyword in relationshipEnds ||
+    isOfKeys(column) ||
     getReferredList(column) !== undefined,
 );
 
@@ -275,7 +278,7 @@ export const getNamed = (item: TreeItem, column: Column): string => {
   if (column.keyword === '$ref') return item.refIdPath?.at(-1) ?? textOrEmpty(value);
   // A view's pipeline contains names of fields.
   if (column.keyword === 'pipeline') return `${item.id}/${textOrEmpty(value).replace(/"[^"$]*"\s*:|"\$[^"]*"/g, '""')}`;
-  return String(value);
+  return isOfKeys(column) ? JSON.stringify(value ?? '') : String(value);
 };
 
 const entityKeywords: ReadonlySet<string> = new Set([

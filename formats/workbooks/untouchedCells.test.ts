@@ -5,6 +5,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import { pick } from '../../model/objects.ts';
 import { moveField } from '../../modelling/edits/moveField.ts';
+import type { KeyRow } from '../../modelling/keys/keyLinks.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { field } from '../../testing/documentModels.ts';
 import { modelOfDdl } from '../../testing/exampleDdl.ts';
@@ -293,6 +294,34 @@ test('a column stays where the model has moved it, with its index and its foreig
     ['code', 'card_code'],
     ['id'],
     ['id', 'paid'],
+  ]);
+});
+
+test('an index names its columns, also one that was renamed since and one that comes with the workbook', async () => {
+  const written = await modelOfDdl('CREATE TABLE a (x int, y int); CREATE INDEX i ON a (x);');
+  const [titles = [], row = []] = writeBook(exampleTarget, written).get('Tables')!;
+  const place = row.findIndex((cell) => String(cell).includes('{"keyId":"x"'));
+  const index = `Tables/${String(titles[place])}/2`;
+  const typeKeys = (...names: readonly string[]) => ({
+    [index]: String(row[place]).replace(/\{"keyId[^}]*\}/, names.map((keyId) => JSON.stringify({ keyId })).join()),
+  });
+  const [table] = written.collections as readonly Entity[];
+  const properties = table!.properties!.map((each) => (each.name === 'x' ? { ...each, name: 'z' } : each));
+  const model = { ...written, collections: [{ ...table!, properties }] };
+  const read = open(exampleTarget, written, {
+    'Table columns/Name/4': 'new',
+    'Table columns/Type/4': 'int',
+    'Table columns/Entity name/4': 'a',
+  });
+
+  expect(read(written).model.collections).toMatchObject([{ Indxs: table!['Indxs'] }]);
+  const { faults, model: after } = read(model, typeKeys('y', 'new', 'x'));
+  const [changed] = after.collections as readonly Entity[];
+  const names = new Map(changed?.properties?.map(({ id, name }) => [id, name]));
+  const [{ indxKey: keys = [] } = {}] = changed!['Indxs'] as readonly { readonly indxKey?: readonly KeyRow[] }[];
+  expect([faults, keys.map(({ keyId = '' }) => names.get(keyId))]).toEqual([[], ['y', 'new', 'z']]);
+  expect(read(model, typeKeys('gone')).faults.map(describeCell)).toEqual([
+    expect.stringMatching('there is no "gone" in "a"'),
   ]);
 });
 

@@ -1,9 +1,11 @@
 import type { Id } from '../../model/ids.ts';
+import { writeValue } from './cellText.ts';
 import { joinPath, splitPath, withoutPlace } from './fieldPaths.ts';
+import { isOfKeys } from './keyNames.ts';
 import type { PlacedColumn, ReadCell, WrittenSheet } from './readRows.ts';
 import { markPresent } from './lastImport.ts';
 import { markName, markPath, markRow } from './rowMarks.ts';
-import { getNamed, isNaming, type ItemRow } from './rows.ts';
+import { getNamed, getValue, isNaming, type ItemRow } from './rows.ts';
 import { toText, type Cell, type CellRow } from './sheet.ts';
 import { findWrittenRow, hadColumn, markCell } from './writtenCells.ts';
 
@@ -63,6 +65,8 @@ const isRenamedOnly = (
   { column, cell }: ReadCell,
   { writtenRows, isWritten }: Written,
 ): boolean => {
+  // Workbooks of earlier versions have the ids in the cells of keys.
+  if (isOfKeys(column) && isWritten(column.title, writeValue(getValue(item, column)))) return true;
   if (isNaming(column)) return writtenRows.has(markName(item.id, column.keyword, getNamed(item, column)));
   if (column.keyword !== 'name' || !placed?.parentId) return false;
   const around = splitPath(toText(cell)).slice(0, -1);
