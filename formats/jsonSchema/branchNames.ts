@@ -1,26 +1,119 @@
 import { boundedMatch } from '../../common/boundedMatch.ts';
 import { escapeExpression } from '../../common/escape.ts';
-import { isBlank, isRecord, recordOrEmpty, textOf } from '../../model/objects.ts';
+import type { ChoiceKind } from '../../model/field.ts';
+import { isBlank, isRecord, isTextList, omit, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas } from './jsonSchema.ts';
 
 /** Finds the schema that a `$ref` leads to, if it is known. */
 export type FindSchema = ($ref: string) => JsonSchema | undefined;
 
 /**
- * A schema that forbids other names would refuse the fields of its alternatives, which a model counts among the
- * object's fields. So it gets their names too, with empty schemas.
+ * What stands together in one document admits what stands beside it. An object counts the fields of its alternatives
+ * among its own, and each of these those of the object. A schema that forbids other names gets them too, with empty
+ * schemas.
  */
-export const admitBranchNames = (schema: JsonSchema, findSchema?: FindSchema): JsonSchema => {
+export const admitNeighbours = (schema: JsonSchema, findSchema?: FindSchema): JsonSchema => ({
+  ...admitNames(schema, findNames(listAllBranches(schema, findSchema))),
+  ...admitInBranches(schema, startBeside(findSchema)),
+});
+
+type Names = Readonly<Record<NameKeyword, readonly string[]>>;
+
+const findNames = (schemas: Iterable<JsonSchema | Names>): Names => {
+  const list = (keyword: NameKeyword): readonly string[] => [
+    ...new Set([...schemas].flatMap((each) => listNames(each[keyword]))),
+  ];
+  return { properties: list('properties'), patternProperties: list('patternProperties') };
+};
+
+const listNames = (named: unknown): readonly string[] =>
+  isTextList(named) ? named : listNamedSchemas(named).map(([name]) => name);
+
+const admitNames = (schema: JsonSchema, names: Names): JsonSchema => {
   if (schema['additionalProperties'] !== false) return schema;
 
   const blocks = nameKeywords.flatMap((keyword) => {
-    const own = listNamedSchemas(schema[keyword]);
-    const others = listBranchNames(schema, keyword, findSchema);
-    for (const [name] of own) others.delete(name);
-    return others.size > 0 ? [[keyword, Object.fromEntries([...own, ...[...others].map((name) => [name, {}])])]] : [];
+    const own = recordOrEmpty(schema[keyword]);
+    const others = names[keyword].filter((name) => !Object.hasOwn(own, name));
+    return others.length > 0 ? [[keyword, { ...own, ...Object.fromEntries(others.map((name) => [name, {}])) }]] : [];
   });
   return blocks.length > 0 ? { ...schema, ...Object.fromEntries(blocks) } : schema;
 };
+
+const startBeside = (findSchema: FindSchema | undefined): Beside => ({
+  names: findNames([]),
+  findSchema,
+  room: { copies: 200 },
+});
+
+interface Beside {
+  /** What a document may have around the schema. */
+  readonly names: Names;
+  readonly findSchema: FindSchema | undefined;
+  /** How many definitions may still be copied: some use each other. */
+  readonly room: { copies: number };
+}
+
+const branchKeywords = ['allOf', 'anyOf', 'oneOf'] as const;
+
+const admitInBranches = (schema: JsonSchema, beside: Beside): JsonSchema => {
+  const lists = branchKeywords.flatMap((keyword) => {
+    const branches = listSchemas(schema[keyword]);
+    const admitted = branches.map((branch, place) =>
+      admitInBranch(branch, {
+        ...beside,
+        names: findNames([findNeighbours(schema, { keyword, place }, beside.findSchema), beside.names]),
+      }),
+    );
+    return admitted.every((branch, place) => branch === branches[place]) ? [] : [[keyword, admitted]];
+  });
+  return Object.fromEntries(lists);
+};
+
+interface BranchPlace {
+  readonly keyword: ChoiceKind;
+  readonly place: number;
+}
+
+/** The names that a document may have beside those of an alternative. It has nothing of other ones of the same choice. */
+const findNeighbours = (schema: JsonSchema, { keyword, place }: BranchPlace, findSchema?: FindSchema): Names => {
+  const others = keyword === 'allOf' ? listSchemas(schema[keyword]).toSpliced(place, 1) : [];
+  return findNames([schema, ...listAllBranches({ ...schema, [keyword]: others }, findSchema)]);
+};
+
+/** A definition that forbids what stands here has its content in place of the reference: others use it, too. */
+const admitInBranch = (branch: JsonSchema, beside: Beside): JsonSchema => {
+  const { $ref, ...rest } = branch;
+  const pointer = textOf($ref);
+  const definition = pointer && beside.room.copies > 0 ? beside.findSchema?.(pointer) : undefined;
+  if (pointer && !definition) return branch;
+
+  if (definition) beside.room.copies -= 1;
+  const content = definition ?? branch;
+  const inside = admitInBranches(content, beside);
+  const admitted = admitNames(content, beside.names);
+  if (admitted === content && Object.keys(inside).length === 0) return branch;
+  return definition ? { ...omit(admitted, ['title']), ...inside, ...rest } : { ...admitted, ...inside };
+};
+
+/** The alternatives of a schema, without the names that were only added for what stands beside them. */
+export const withoutNeighbours = (
+  schema: JsonSchema,
+  keyword: ChoiceKind,
+  alternatives: readonly JsonSchema[],
+  findSchema?: FindSchema,
+): readonly JsonSchema[] =>
+  alternatives.map((alternative, place) => {
+    if (alternative['additionalProperties'] !== false) return alternative;
+    const names = findNeighbours(schema, { keyword, place }, findSchema);
+    const required = new Set([alternative['required']].flat());
+    const blocks = nameKeywords.flatMap((key) => {
+      const own = listNamedSchemas(alternative[key]);
+      const kept = own.filter(([name, each]) => !isBlank(each) || required.has(name) || !names[key].includes(name));
+      return kept.length < own.length ? [[key, Object.fromEntries(kept)]] : [];
+    });
+    return blocks.length > 0 ? { ...alternative, ...Object.fromEntries(blocks) } : alternative;
+  });
 
 /** The named subschemas, without those that were only added for a field of an alternative. */
 export const listOwnNamed = (schema: JsonSchema, keyword: NameKeyword, findSchema?: FindSchema) => {
@@ -32,8 +125,9 @@ export const listOwnNamed = (schema: JsonSchema, keyword: NameKeyword, findSchem
   return named.filter(([name, each]) => Object.keys(each).length > 0 || !ofBranches.has(name) || required.has(name));
 };
 
-/** Whether a schema refuses fields that its alternatives describe, because it doesn't declare their names itself. */
+/** Whether a schema refuses fields that its alternatives describe, or these what stands beside them. */
 export const forbidsBranchNames = (schema: JsonSchema, findSchema?: FindSchema): boolean => {
+  if (Object.keys(admitInBranches(schema, startBeside(findSchema))).length > 0) return true;
   if (schema['additionalProperties'] !== false) return false;
 
   const { properties, patternProperties } = schema;

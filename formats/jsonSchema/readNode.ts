@@ -11,7 +11,7 @@ import { isPolyglotTarget } from '../../modelling/polyglot/links.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { findTypeOfKind } from '../drafts/typeOfKind.ts';
 import { listAllTypes } from './anyValue.ts';
-import { forbidsBranchNames, listOwnNamed, listPatterns } from './branchNames.ts';
+import { forbidsBranchNames, listOwnNamed, listPatterns, withoutNeighbours } from './branchNames.ts';
 import { withItemsAsChoice } from './itemsOfAll.ts';
 import { type JsonSchema, listSchemas } from './jsonSchema.ts';
 import { choiceKeywords, conditionalKeywords, jsonTypeNames, jsonTypes, schemaListKeywords } from './keywords.ts';
@@ -246,7 +246,8 @@ const readChoice = (schema: JsonSchema, keyword: ChoiceKind, place: Place) => {
   const owners = [schema, ...(place.owners ?? [])];
   const inside = { ...place, path: [...place.path, id], owners, isOfAll: keyword === 'allOf' };
   const hasPlaceholders = listSchemas(schema['prefixItems'] ?? schema['items']).some(isBlank);
-  const properties = withNoneOfOthers(listAlternatives(schema, keyword)).map((alternative) =>
+  const own = withoutNeighbours(schema, keyword, listAlternatives(schema, keyword), reading.findAlternative);
+  const properties = withNoneOfOthers(own).map((alternative) =>
     readNode(hasPlaceholders ? withoutPlaceholders(alternative) : alternative, inside, {
       subschema: true,
       ...readCaption(alternative),

@@ -9,7 +9,7 @@ import { isChoice, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName, getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { asAnyValue } from './anyValue.ts';
-import { admitBranchNames } from './branchNames.ts';
+import { admitNeighbours } from './branchNames.ts';
 import {
   allowsMoreItems,
   type Children,
@@ -83,7 +83,7 @@ const writeOwnNode = (marked: TreeItem, writing: Writing): JsonSchema => {
   if (looksTyped && writing.schemaType === 'extended') node['childType'] = 'any';
 
   // A target's own writer would take the added names for fields.
-  return writing.forScripts ? node : admitBranchNames(node, ($ref) => writeBelow(writing.referents.get($ref), writing));
+  return writing.forScripts ? node : admitNeighbours(node, ($ref) => writeBelow(writing.referents.get($ref), writing));
 };
 
 const addType = (node: Node, alternatives: readonly TreeItem[], writing: Writing): void => {

@@ -2,7 +2,7 @@ import { getJsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Definitions, ReferenceType, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import { omit, textOf } from '../../model/objects.ts';
+import { isRecord, omit, textOf } from '../../model/objects.ts';
 import { getName, getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getOwnPointer, handleJsonReferenceInJsonSubSchemas } from './definitionPointers.ts';
 import { resolveEntity } from './findDefinition.ts';
@@ -124,14 +124,39 @@ const finish = (content: JsonSchema, writing: Writing): JsonSchema => {
     entries.push([name, written && !keepsAddresses ? withoutAddresses(written) : written]);
   }
 
+  const block = Object.fromEntries(entries);
+  const used = findUsed(content, { [draftWords[draft].definitions]: block });
+  const ofOthers = [...needed].filter(([{ id }]) => !own.has(id) && schemaType !== 'extended');
+  // Some have their content in place of every reference.
+  const definitions = omit(
+    block,
+    ofOthers.flatMap(([, name]) => (used.has(block[name]) ? [] : name)),
+  );
   const schema = {
     ...content,
-    ...(entries.length > 0 && { [draftWords[draft].definitions]: Object.fromEntries(entries) }),
+    ...(Object.keys(definitions).length > 0 && { [draftWords[draft].definitions]: definitions }),
     ...(schemaType === 'extended' && !forScripts && describeOrigin(writing)),
   };
   if (schemaType !== 'extended') return handleJsonReferenceInJsonSubSchemas(withoutVainLeave(schema), draft);
   // An extended schema is read back by its ids, which must all stay, and its references are found anyway.
   return schema[draftWords[draft].id] ? handleJsonReferenceInJsonSubSchemas(schema, draft) : schema;
+};
+
+/** The definitions that a schema refers to, and those that these do. */
+const findUsed = (content: JsonSchema, definitions: JsonSchema): ReadonlySet<unknown> => {
+  const used = new Set<unknown>();
+  const visit = (node: JsonSchema): JsonSchema => {
+    if (used.has(node)) return node;
+    used.add(node);
+    const $ref = textOf(node['$ref']);
+    const referred = $ref?.startsWith('#/')
+      ? resolvePointer(definitions, getPointerSteps($ref).slice(0, 2))
+      : undefined;
+    if (isRecord(referred)) visit(referred);
+    return mapSubschemas(node, visit);
+  };
+  visit(content);
+  return used;
 };
 
 /**

@@ -157,3 +157,15 @@ test.each<[string, JsonSchema, object]>([
     expected,
   );
 });
+
+test('an alternative that allows no other fields takes what stands beside it', () => {
+  const kind = field('kind', 'string');
+  const alternative = field('paid', 'document', { subschema: true, additionalProperties: false, properties: [kind] });
+  const choice = field('choice', 'choice', { name: '', choice: 'oneOf', properties: [alternative] });
+  const events = entity('events', [field('eventId', 'string'), choice]);
+  const validator = writeJsonSchemaValidator(getSchema(target, modelOf([events]), events), false);
+  const { $jsonSchema } = JSON.parse(print(validator)) as Record<string, { oneOf: readonly object[] }>;
+  expect($jsonSchema!.oneOf).toMatchObject([
+    { properties: { kind: {}, eventId: {}, _id: {} }, additionalProperties: false },
+  ]);
+});

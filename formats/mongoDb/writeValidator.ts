@@ -6,7 +6,7 @@ import type { Model } from '../../model/model.ts';
 import { getFirstRow, isBlank, isRecord, ownValue, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas } from '../jsonSchema/jsonSchema.ts';
 import { choiceKeywords } from '../jsonSchema/keywords.ts';
-import { admitBranchNames } from '../jsonSchema/branchNames.ts';
+import { admitNeighbours } from '../jsonSchema/branchNames.ts';
 import { convertEntityToJsonSchema } from '../jsonSchema/writeSchema.ts';
 import { commentInline } from '../writing/comments.ts';
 import { call, code, offWhen, print, unlessEmpty } from '../writing/javaScript.ts';
@@ -51,10 +51,12 @@ const admitId = (schema: JsonSchema): JsonSchema => {
     const takesId = compileAnyExpression(pattern)?.test('_id') === true;
     return [takesId ? `^(?!_id$).*(?:${pattern})` : pattern, rule] as const;
   });
+  // Alternatives may forbid it, too.
+  const hasChoice = choiceKeywords.some((keyword) => keyword in schema);
   return {
     ...schema,
     ...(patterns.length > 0 && { patternProperties: Object.fromEntries(patterns) }),
-    ...(others !== true && { properties: { ...properties, _id: {} } }),
+    ...((others !== true || hasChoice) && { properties: { ...properties, _id: {} } }),
   };
 };
 
@@ -74,7 +76,7 @@ const writeNode = (schema: JsonSchema, canEncrypt: boolean): Values => {
   };
   const writeAdditional = (rule: unknown): unknown => (isRecord(rule) ? write(rule) : rule);
   const { items, pattern, enum: allowed } = schema;
-  const { properties, patternProperties } = admitBranchNames(schema);
+  const admitted = admitNeighbours(schema);
 
   return {
     bsonType,
@@ -83,15 +85,15 @@ const writeNode = (schema: JsonSchema, canEncrypt: boolean): Values => {
     ...(encryption && writeMetadata(encryption)),
     pattern: typeof pattern === 'string' ? fixRegExpForPCRE2(pattern) : undefined,
     enum: Array.isArray(allowed) ? allowed.map((value) => toValueOfType(value, bsonType)) : undefined,
-    properties: writeNamed(properties),
-    patternProperties: writeNamed(patternProperties, fixRegExpForPCRE2),
+    properties: writeNamed(admitted['properties']),
+    patternProperties: writeNamed(admitted['patternProperties'], fixRegExpForPCRE2),
     additionalProperties: writeAdditional(schema['additionalProperties']),
     ...writeNameRules(schema, write),
     items: Array.isArray(items) ? unlessEmpty(listSchemas(items).map(write)) : listSchemas(items).map(write)[0],
     additionalItems: writeAdditional(schema['additionalItems']),
     ...Object.fromEntries(
       choiceKeywords.map((keyword) => {
-        const alternatives = listSchemas(schema[keyword]).map(write);
+        const alternatives = listSchemas(admitted[keyword]).map(write);
         const written = keyword === 'not' ? alternatives[0] : unlessEmpty(alternatives);
         return [keyword, offWhen(isOff(schema[`${keyword}_meta`]), written)];
       }),
