@@ -331,6 +331,7 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
   const taken = new Set(partners.values());
   const free = without(properties, (field) => taken.has(field));
   const owner = findOwner(scope, holder.changes, holder.item.id) ?? scope.own;
+  const findOrigin = createOriginFinder(scope, owner, free);
   const above = listPlaces(owner).get(holder.item.id);
   for (const field of left) {
     const { id, isPatternField, name, sampleName } = field;
@@ -347,9 +348,7 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
     const own =
       pattern ??
       properties.find(isLifted) ??
-      (name && !isPatternField
-        ? findOrigin(scope, free, { owner, place: `${above}/${getPlaceKey(field)}` })
-        : undefined);
+      (name && !isPatternField ? findOrigin(`${above}/${getPlaceKey(field)}`) : undefined);
     if (own) partners.set(id, own);
   }
   return { place: holder, partners };
@@ -359,14 +358,10 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
  * Definitions of the model have notes of their own. If people have made one of a document, what that is in has these, and
  * all other uses are read in the same words.
  */
-const findOrigin = (
-  { search: { model }, digestOf }: Scope,
-  fields: readonly Field[],
-  noted: { readonly owner: TreeItem; readonly place: string },
-): Field | undefined => {
-  const passed = new Set<Id>();
-  const findIn = (owner: TreeItem, place: string): Field | undefined => {
-    const own = createFieldFinder(digestOf(owner), fields)(place);
+const createOriginFinder = ({ search: { model }, digestOf }: Scope, holder: TreeItem, fields: readonly Field[]) => {
+  const createFinder = memoize((owner: TreeItem) => createFieldFinder(digestOf(owner), fields));
+  const findIn = (owner: TreeItem, place: string, passed: Set<Id>): Field | undefined => {
+    const own = createFinder(owner)(place);
     // Definitions may contain themselves.
     if (own || passed.has(owner.id)) return own;
     passed.add(owner.id);
@@ -374,12 +369,12 @@ const findOrigin = (
       const [userId = '', , definitionId = ''] = path;
       const user =
         indexById(model.collections).get(userId) ?? indexById(model.definitions?.properties).get(definitionId);
-      const found = user && findIn(user, listPlaces(user).get(path.at(-1) ?? '') + place);
+      const found = user && findIn(user, listPlaces(user).get(path.at(-1) ?? '') + place, passed);
       if (found) return found;
     }
     return undefined;
   };
-  return fields.length > 0 ? findIn(noted.owner, noted.place) : undefined;
+  return (place: string): Field | undefined => (fields.length > 0 ? findIn(holder, place, new Set()) : undefined);
 };
 
 /** The choices and conditions of a document. */
