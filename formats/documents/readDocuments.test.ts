@@ -149,6 +149,12 @@ test.each([
     readYaml,
     'orders { a! object { x! integer }, b object { x! integer } }',
   ],
+  [
+    'an ordered map and a set',
+    'a: !!omap [{ x: 1 }, { y: b }]\nb: !!set { p, q }',
+    readYaml,
+    'orders { a! object { x! integer, y! string }, b! array { string } }',
+  ],
 ])('%s', async (_, text, reader, expected) => {
   expect(await outline(text, {}, reader)).toEqual([expected]);
 });
