@@ -1,15 +1,18 @@
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
+import type { Definition } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
+import { withNote } from '../../model/systemData.ts';
 import { withContainer } from '../../modelling/entities/membership.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
 import { alignNesting } from '../../modelling/entities/repairNesting.ts';
 import { getNewContainer } from '../../modelling/items/newEntities.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { describeOwnProperties } from './nameItems.ts';
+import type { PdObject } from './parseFile.ts';
 import { codeOf, listAll, listNamed, nameOf, type PdReading, readNotes } from './pdReading.ts';
 
 /**
@@ -27,13 +30,26 @@ export const placeInContainers = (reading: PdReading, parts: ModelParts): ModelP
       listNamed(reading, owner, 'AttachedObjects').map((member) => [getId(member), getId(owner)] as const),
     ),
   );
+  const ownerOf = (id: Id): PdObject | undefined => {
+    const object = reading.findObject(id);
+    return object && listNamed(reading, object, 'Owner')[0];
+  };
   const place = <Item extends { readonly id: Id; readonly bucketId?: Id }>(item: Item): Item => {
-    const object = reading.findObject(item.id);
-    const [owner] = object ? listNamed(reading, object, 'Owner') : [];
+    const owner = ownerOf(item.id);
     return withContainer(item, owner ? getId(owner) : areaOf.get(item.id));
   };
+  const placeType = (type: Definition): Definition => {
+    const owner = ownerOf(type.id);
+    return owner ? withNote(type, 'schemaOfType', { bucketId: getId(owner), name: codeOf(owner) }) : type;
+  };
 
-  return { ...parts, buckets, collections: parts.collections?.map(place), views: parts.views?.map(place) };
+  return {
+    ...parts,
+    buckets,
+    collections: parts.collections?.map(place),
+    views: parts.views?.map(place),
+    definitions: parts.definitions?.map(placeType),
+  };
 };
 
 /** Nests subtypes below their supertypes, in the same container. */

@@ -238,6 +238,29 @@ const physical = writeFile('PDM', {
   ],
 });
 
+test('a type that a user of the database has created belongs to that user', async () => {
+  const file = writeFile('PDM', {
+    DBMS: [object('Shortcut', 'dbms', { Name: 'Microsoft SQL Server 2008', Code: 'MSSQLSRV2008' })],
+    Users: [object('User', 'sales')],
+    AbstractDataTypes: [
+      object('AbstractDataType', 'phone', { DataType: 'varchar(20)' }, { Owner: refer('User', 'sales') }),
+    ],
+    Tables: [
+      object(
+        'Table',
+        'orders',
+        {},
+        { Owner: refer('User', 'sales'), Columns: [column('buyer', '[SALES].[PHONE]'), column('seller', 'int')] },
+      ),
+    ],
+  });
+  const { parts } = await read(file, 'pdm', exampleTarget);
+
+  const [phone] = parts.definitions ?? [];
+  expect(phone).toMatchObject({ quorvelanMeta: { schemaOfType: { bucketId: parts.buckets?.[0]?.id } } });
+  expect(parts.collections?.[0]?.properties).toMatchObject([{ ref: phone?.id }, { childType: 'int' }]);
+});
+
 test('a physical model keeps what its database has', async () => {
   const { parts, warnings } = await read(physical, 'pdm', exampleTarget);
 
