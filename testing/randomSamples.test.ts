@@ -68,7 +68,7 @@ test('a sample fits the schema that is written of its model, whatever that is ma
     const pick = createPicker(seed);
     const model = createMessages(pick);
     const schema = write(model, pick(['internal', 'resolved'] as const));
-    const place = pick([0, 1, 2]);
+    const place = pick([0, 1, 2, 3, 4, 5]);
     const data = toPlainJson(await getSampleDocument({ target, model, collection: model.collections![0]!, place }));
     expect(findViolations({ schema, data }), `${seed}: ${JSON.stringify(schema)} ${JSON.stringify(data)}`).toEqual([]);
   }

@@ -17,7 +17,7 @@ interface Choice {
   readonly isExclusive: boolean;
 }
 
-/** The first alternative that the document can match and that has content. */
+/** An alternative that the document can match and that has content. In several documents, they take turns. */
 export const pickAlternative = (choice: Choice, around: Sampling): EffectiveField | undefined => {
   const { owner, alternatives, isExclusive } = choice;
   const fitting = alternatives.filter(({ field, isCut }) => !isCut && canBeOfBoth(field, owner, around));
@@ -27,12 +27,15 @@ export const pickAlternative = (choice: Choice, around: Sampling): EffectiveFiel
   );
   const distinct = isExclusive ? orAll(withoutSwallowed(ending, around), ending) : ending;
 
-  return (
-    distinct.find(({ field }) => field.properties?.length) ??
-    distinct.find(({ field }) => field.type !== 'any') ??
-    distinct[0] ??
-    alternatives[0]
+  const typed = orAll(
+    distinct.filter(({ field }) => field.type !== 'any'),
+    distinct,
   );
+  const telling = orAll(
+    distinct.filter(({ field }) => field.properties?.length),
+    typed,
+  );
+  return telling[around.place % telling.length] ?? alternatives[0];
 };
 
 const orAll = <Item>(some: readonly Item[], all: readonly Item[]): readonly Item[] => (some.length > 0 ? some : all);

@@ -393,3 +393,14 @@ test('several documents fit the indexes of their collection', async () => {
     longitude === 151 && Math.abs(latitude) <= 90 && others.length === 0;
   expect(globes.every(({ type, coordinates }) => type === 'Point' && isOnGlobe(coordinates))).toBe(true);
 });
+
+test('several documents show each kind of item', async () => {
+  const kinds = ['customer', 'order', 'payment'].map((kind) => ({
+    type: 'object',
+    properties: { kind: { const: kind, type: 'string' } },
+    required: ['kind'],
+  }));
+  const request = modelOfSchema({ type: 'object', oneOf: kinds });
+  const documents = await Promise.all([0, 1, 2, 3].map((place) => getSampleDocument({ ...request, place })));
+  expect(documents).toEqual(['customer', 'order', 'payment', 'customer'].map((kind) => ({ kind })));
+});
