@@ -66,6 +66,7 @@ import {
   adaptToModel,
   gatherInContainer,
   addContainer,
+  keepInDatabase,
   keepOwnSchema,
   leaveOutsideSchemas,
   nameContainerKeys,
@@ -136,7 +137,8 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   const container = buckets.find(({ name, code }) => request.container && [name, code].includes(request.container));
   const mergeSource = isLineageEnabled ? renewSource(request.model, createModelSource('merged')) : undefined;
   const breathe = createBreather(signal);
-  const files = await inSlices(withIdsFromNames(target, request.model, request.files), breathe);
+  const given = request.files.map((file) => ({ ...file, parts: keepInDatabase(request.model, file.parts) }));
+  const files = await inSlices(withIdsFromNames(target, request.model, given), breathe);
   const openContainerIds = new Set(container && [container.id]);
   const joining: Joining = {
     target,

@@ -9,7 +9,7 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
-import { listRows } from '../../model/objects.ts';
+import { listRows, textOrEmpty } from '../../model/objects.ts';
 import { digestStatement, findEntry } from '../../model/sourceDigest.ts';
 import { adaptModelByCurrentModelAdapters } from '../../modelling/adapters/propertyAdapters.ts';
 import { withNamedKey } from '../../modelling/convert/containerKeys.ts';
@@ -104,6 +104,21 @@ export const keepOwnSchema = (
   const isThere = model.buckets?.some((each) => schema && nameInSmallLetters(each) === nameInSmallLetters(schema));
   const named = most === 0 && schema && !isThere ? findOwnSchema(model, parts) : undefined;
   return named ? moveTo(nameOf(named)) : (choices[counts.indexOf(most)] ?? parts);
+};
+
+/**
+ * Two databases may have a schema of one name, and the model tells them apart by another name for one of them. The script
+ * of a single database means its own.
+ */
+export const keepInDatabase = (model: Model, parts: ModelParts): ModelParts => {
+  const nameOf = (schema: Container): string => getObjectName(schema, 'technical');
+  const databaseOf = (schema: Container): string => textOrEmpty(schema.databaseName).toLowerCase();
+  const rename = (schema: Container): Container => {
+    const namesakes = model.buckets?.filter((each) => nameOf(each) === nameOf(schema)) ?? [];
+    const own = namesakes.find((each) => databaseOf(each) === databaseOf(schema));
+    return own && namesakes.length > 1 && databaseOf(schema) ? { ...schema, name: own.name, code: own.code } : schema;
+  };
+  return parts.buckets ? { ...parts, buckets: parts.buckets.map(rename) } : parts;
 };
 
 /** The own schema of the model's tables that a script changes or refers to. */

@@ -10,6 +10,7 @@ import { examplePluginTree, exampleTarget } from '../../testing/examplePlugin.ts
 import { findViolations } from '../../workers/sampleWorker/findViolations.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { convertEntityToJsonSchema } from '../jsonSchema/writeSchema.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { findNameFaults } from '../../modelling/checks/namesInDatabase.ts';
 import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
 import { mergeFile } from '../../testing/mergeFile.ts';
@@ -713,14 +714,19 @@ test('Redshift: what a target can’t keep of how a table is stored is named', a
   expect(warnings).toMatchObject([{ skipped: 'option', names: ['ENCODE 2 times', 'DISTKEY', 'SORTKEY', 'DISTSTYLE'] }]);
 });
 
-test('two databases may both have a schema dbo, also after the next import', async () => {
-  const text = 'USE A\nGO\nCREATE TABLE dbo.t (a int)\nGO\nUSE B\nGO\nCREATE TABLE dbo.t (a int, b int)';
+test('two databases may both have a schema dbo, also after the next import, and after one of only the second', async () => {
+  const second = 'USE B\nGO\nCREATE TABLE dbo.t (a int, b int)';
+  const both = `USE A\nGO\nCREATE TABLE dbo.t (a int)\nGO\n${second}`;
   let model = getEmptyModel(exampleTarget);
-  for (const _ of [1, 2]) {
+  for (const text of [both, both, second.replace('b int', 'b int, c int')]) {
     const result = await readText(readDdl, { text, target: exampleTarget, model, options: { dialect: 'mssql' } });
     model = await mergeFile(exampleTarget, model, { path: 'a.sql', format: 'ddl', result });
   }
   expect(model.buckets?.map(({ name }) => name)).toEqual(['dbo', 'B.dbo']);
+  expect(model.collections?.map(({ properties }) => properties?.map(getNameInDatabase))).toEqual([
+    ['a'],
+    ['a', 'b', 'c'],
+  ]);
   expect(findNameFaults({ target: exampleTarget, model }).repeated).toEqual([]);
   expect((await writeDdl(model)).match(/^(?:USE|CREATE (?:TABLE|SCHEMA)) .*$/gm)).toEqual([
     'USE [A]',
