@@ -428,7 +428,11 @@ test.each([
     'CREATE TABLE t AS SELECT * FROM u; CREATE TABLE v AS TABLE t; CREATE VIEW w AS SELECT * FROM u;',
     ['Table "t"', 'View "w"'].map((each) => `${each} lacks the columns of "u", which the script doesn't create.`),
   ],
-  ['mssql', 'CREATE TABLE t (a int, b xml(CONTENT dbo.c)) AS NODE', ['the options XML SCHEMA COLLECTION and AS NODE']],
+  [
+    'mssql',
+    'CREATE TABLE t (a int) AS NODE WITH (LEDGER = ON (APPEND_ONLY = ON))',
+    ['the options AS NODE and APPEND ONLY'],
+  ],
   ['snowflake', 'CREATE TEMPORARY TABLE t (a timestamp_ltz)', ['the options TIMESTAMP_LTZ and TEMPORARY']],
   [
     'snowflake',

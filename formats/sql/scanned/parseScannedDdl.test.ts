@@ -105,7 +105,7 @@ test.each([
   ],
   ['teradata', 'a CLOB(5 K)', { type: 'clob', length: 5120 }],
   ['teradata', 'a XML(20)', { type: 'xml', length: 20 }],
-  ['mssql', 'a XML(s.c)', { type: 'xml', xmlSchemaCollection: 's.c' }],
+  ['mssql', 'a XML(CONTENT [s].c)', { type: 'xml', XMLconstraint: 'CONTENT', xml_schema_collection: 's.c' }],
   ['mysql', 'a NATIONAL CHARACTER(4)', { type: 'nchar', length: 4, national: true }],
 ])('%s: the column %s', async (dialect, column, row) => {
   expect(await readRow(dialect, column)).toMatchObject(row);
@@ -220,6 +220,23 @@ test('later statements change a table, and its key follows a renamed column', as
       },
     },
   ]);
+});
+
+test('a ledger of SQL Server has a view, whose columns may have other names', async () => {
+  const { tableList } = await parse(
+    'mssql',
+    `CREATE TABLE t (a int) WITH (LEDGER = ON (
+       LEDGER_VIEW = [dbo].[changes] (TRANSACTION_ID_COLUMN_NAME = [tx], OPERATION_TYPE_COLUMN_NAME = kind),
+       APPEND_ONLY = ON), DATA_COMPRESSION = PAGE)`,
+  );
+  expect(tableList[0]?.data).toMatchObject({
+    ledger: true,
+    ledger_view: 'dbo.changes',
+    transaction_id_column_name: 'tx',
+    operation_type_id_column_name: 'kind',
+    append_only: true,
+    DATA_COMPRESSION: 'PAGE',
+  });
 });
 
 test('SQL Server adds defaults, keys and descriptions afterwards', async () => {

@@ -70,8 +70,13 @@ const readDetails = (cursor: Cursor, typed: Typed): DdlProperties => {
   if (family === 'datetime') return readMoment(cursor, members);
   if (members.length === 0) return dialect.defaultSizes?.[name] ?? dialect.defaultSizes?.[type] ?? {};
   // SQL Server's XML(schema), and Teradata's XML(20)
-  if (type === 'xml' && !/^\d/.test(members[0]?.peek()?.value ?? ''))
-    return { xmlSchemaCollection: members[0]?.rest() };
+  const [schemas] = members;
+  if (type === 'xml' && schemas && !/^\d/.test(schemas.peek()?.value ?? '')) {
+    return {
+      XMLconstraint: schemas.takesOne(['CONTENT', 'DOCUMENT']),
+      xml_schema_collection: schemas.path().join('.'),
+    };
+  }
   if (family === 'numeric') return readSizes(members, 'precision');
   if (type === 'enum' || type === 'set') return { enum: members.map((member) => member.name()) };
   if (family === 'array' || family === 'object' || type === 'period') return readMembers(members, typed);

@@ -70,6 +70,21 @@ const historyOptions = inBrackets({
   },
 });
 
+const ledgerOptions = inBrackets({
+  LEDGER_VIEW: (cursor) => {
+    cursor.takes('=');
+    return { ledger_view: cursor.path().join('.'), ...columnsOfLedgerView(cursor) };
+  },
+  APPEND_ONLY: toggle('append_only'),
+});
+
+const columnsOfLedgerView = inBrackets({
+  TRANSACTION_ID_COLUMN_NAME: text('transaction_id_column_name'),
+  SEQUENCE_NUMBER_COLUMN_NAME: text('sequence_number_column_name'),
+  OPERATION_TYPE_COLUMN_NAME: text('operation_type_id_column_name'),
+  OPERATION_TYPE_DESC_COLUMN_NAME: text('operation_type_desc_column_name'),
+});
+
 const filter: Clause = (cursor) => ({
   indxFilterExpression: cursor.textUntil(({ word }) => word === 'WITH' || word === 'ON'),
 });
@@ -135,7 +150,7 @@ export const mssql: DdlDialectConfig = {
       MEMORY_OPTIMIZED: toggle('memory_optimized'),
       DURABILITY: text('durability'),
       SYSTEM_VERSIONING: systemVersioning,
-      LEDGER: toggle('ledger'),
+      LEDGER: (cursor) => ({ ...toggle('ledger')(cursor), ...ledgerOptions(cursor) }),
       DISTRIBUTION: (cursor) => {
         cursor.takes('=');
         return { distribution: cursor.textUntil(({ word }) => word === ',') };
