@@ -19,7 +19,8 @@ import { withValuesOfType } from './valuesOfType.ts';
 export const addFieldToMultiple = (target: TargetConfigs, field: Field, type: string): Field => {
   if ([field, ...(field.multipleTypes ?? [])].some((each) => typeOf(each) === type)) return field;
 
-  const shared = getMultipleShredProperties(target, field);
+  // What nobody declares here may be a property of the field as a whole.
+  const shared = [...getMultipleShredProperties(target, field), ...listUndeclaredOfField(target, field)];
   const added = createAlternative({ target, field, type, shared });
   if (field.type === 'multiple') return { ...field, multipleTypes: [...(field.multipleTypes ?? []), added] };
 
@@ -131,13 +132,7 @@ export const getMultipleShredProperties = (target: TargetConfigs, field: Field):
   const keywords = ofMultiple.flatMap(({ fieldKeyword }) => fieldKeyword ?? []);
 
   return [
-    ...new Set([
-      ...sharedKeys,
-      ...keywords,
-      ...getCompositeKeywords(field),
-      ...getContainerKeyMarks(target, field),
-      ...listUndeclaredOfField(target, field),
-    ]),
+    ...new Set([...sharedKeys, ...keywords, ...getCompositeKeywords(field), ...getContainerKeyMarks(target, field)]),
   ].filter((keyword) => !['type', 'childType', 'multipleTypes'].includes(keyword));
 };
 
