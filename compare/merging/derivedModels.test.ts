@@ -151,9 +151,9 @@ const write =
 
 test.each([
   [
-    'moves to another table',
-    [table('people', [text('email')]), table('orders', [text('number'), home])],
-    'orders.home',
+    'moves to a new table',
+    [table('people', [text('email')]), table('orders', [text('number')]), table('homes', [home])],
+    'homes.home',
   ],
   [
     'moves into an object',

@@ -5,7 +5,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import { isReference } from '../../modelling/navigation.ts';
-import { deriveRead, withSharedDefinitions } from './deriveRead.ts';
+import { deriveRead } from './deriveRead.ts';
 import { createIdLister, joinAdded } from './joinAdded.ts';
 import { withFormerJoined } from './joinTwins.ts';
 import { pairModels } from './pairAdded.ts';
@@ -37,9 +37,8 @@ export function* findSameObjects<Base extends Document>(
     withCommonIds(withFormerJoined(target, [ours, theirs, ancestor] as const)),
   );
   const derived = { left: deriveRead(target, one, another), right: deriveRead(target, another, one) };
-  const shared = withSharedDefinitions(target, origin, derived);
   yield;
-  const [left, given, former] = yield* joinAdded(target, [derived.left, derived.right, shared]);
+  const [left, given, former] = yield* joinAdded(target, [derived.left, derived.right, origin]);
   const versions = { left: left.model, right: given.model, base: former.model };
   const base = { ...former, model: withReadByBoth(target, versions) };
   yield;

@@ -133,13 +133,15 @@ test.each([
 });
 
 test('nobody is asked about a deleted view in which only a name has followed', () => {
-  const base = edit(shop, addReferencedFieldsToView({ path: ['openOrders'], placing: 'add', fields: [buyer] }));
+  const view = { category: 'view', path: ['openOrders'] } as const;
+  const value = '[{"$match":{"buyer":{"$gt":5}}},{"$project":{"buyer":1}}]';
+  const base = edit(shop, changePipeline({ selected: view, fieldKeyword: 'pipeline', value }));
   const rename = changeItemProperty({
     selected: { category: 'field', path: buyer },
     fieldKeyword: 'name',
     value: 'client',
   });
-  const without = edit(base, deleteItems([{ category: 'view', path: ['openOrders'] }]));
+  const without = edit(base, deleteItems([view]));
   for (const { model, isAsked } of mergeInAllWays(base, edit(base, rename), without))
     expect([isAsked, model.views ?? []]).toEqual([false, []]);
 });

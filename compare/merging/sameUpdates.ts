@@ -36,6 +36,8 @@ export function* withSameUpdates<Base extends Document>(
   const count = ({ model }: Document): number => model.vodaravoDefinitions?.properties?.length ?? 0;
   const { model: source } = isLeftAhead || (!isRightAhead && count(left) > count(right)) ? left : right;
   const common = yield* update(target, base, source);
+  if (!isLeftAhead && !isRightAhead) return [left, right, common.version];
+
   const own = isRightAhead ? yield* update(target, left, source) : { version: left, met: [] };
   const other = isLeftAhead ? yield* update(target, right, source) : { version: right, met: [] };
   // What the update tells of the common version, too, is nobody's work.
