@@ -3,6 +3,7 @@ import { quoteName } from '../../../formats/couchbase/writeIndexes.ts';
 import type { ApplyResult } from '../../../formats/databases/service.ts';
 import { describeDuplicates, getMessage } from '../serviceFailures.ts';
 import { type Cluster, hasCode, queryCodes } from './cluster.ts';
+import { toDefinition } from './readIndexes.ts';
 import type { CouchbaseServer } from './sampleBucket.ts';
 
 /** Runs a script statement by statement. Existing indexes and documents stay as they are. */
@@ -22,10 +23,11 @@ export const applyScript = async ({ cluster, report }: CouchbaseServer, script: 
     }
     const sent = await withoutBuilt(cluster, statement);
     if (!sent) continue;
-    await cluster.query(sent).catch((cause: unknown) => {
-      if (hasCode(cause, queryCodes.indexExists))
-        existing.push(`${message} wasn’t applied: an index of that name exists.`);
-      else if (isDuplicate(cause)) duplicates += 1;
+    await cluster.query(sent).catch(async (cause: unknown) => {
+      if (hasCode(cause, queryCodes.indexExists)) {
+        if (!(await hasIndex(cluster, statement)))
+          existing.push(`${message} wasn’t applied: an index of that name exists, and isn’t the same.`);
+      } else if (isDuplicate(cause)) duplicates += 1;
       else throw new Error(`${message} failed: ${getMessage(cause)}`, { cause });
     });
   }
@@ -51,6 +53,21 @@ const withoutBuilt = async (cluster: Cluster, statement: string): Promise<string
   );
   const deferred = names.split(', ').filter((name) => !built.has(name));
   return deferred.length > 0 ? `${start} (${deferred.join(', ')})` : undefined;
+};
+
+/** Whether the server has this very index. It writes keys and conditions with other brackets, quotes and letters. */
+const hasIndex = async (cluster: Cluster, statement: string): Promise<boolean> => {
+  const normalize = (text: string): string =>
+    text
+      .replaceAll(/\bUSING GSI\b|\bWITH\s*\{[^]*?\}|\bASC\b|[\s();]/gi, ' ')
+      .replaceAll(
+        /`([^`]*)`|"[^"]*"|(\w+)/g,
+        (text, quoted?: string, word?: string) => quoted ?? word?.toLowerCase() ?? text,
+      )
+      .replaceAll("'", '"')
+      .replaceAll(/\s+/g, '');
+  const indexes = await cluster.query('SELECT i.* FROM system:indexes AS i').catch(() => []);
+  return indexes.some((index) => normalize(toDefinition(index)) === normalize(statement));
 };
 
 /** The server uses one number for all failed writes. */

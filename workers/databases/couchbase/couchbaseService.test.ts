@@ -162,6 +162,28 @@ test('what a bucket has already is told, and any other refusal ends the script',
   expect(server.statements).not.toContain('LAST');
 });
 
+test('an index that a bucket has already is only told if it is another one', async () => {
+  const statement =
+    'CREATE INDEX `open`\n\tON `orders` (`total` DESC,DISTINCT ARRAY item1 FOR item1 IN `tags` END)\n\tWHERE `type` = "order"\n\tWITH {"defer_build": true}';
+  const known = {
+    name: 'open',
+    keyspace_id: 'orders',
+    index_key: ['`total` DESC', '(distinct (array `item1` for `item1` in `tags` end))'],
+    condition: '(`type` = "order")',
+  };
+  for (const [condition, count] of [
+    [known.condition, 0],
+    ['(`type` = "Order")', 1],
+  ] as const) {
+    const results = [{ ...known, condition }];
+    const intercept = (text: string) =>
+      text.startsWith('SELECT') ? { results } : refuse(4300, 'The index open already exists.');
+    await using server = await startCouchbase({}, { intercept });
+    await using database = await open(server);
+    expect((await database.apply!({ script: `${statement};` }))?.remarks ?? []).toHaveLength(count);
+  }
+});
+
 test('of the indexes whose building was deferred, only those are built that aren’t yet', async () => {
   const results = [
     { name: 'old', keyspace_id: 'b', state: 'online' },

@@ -38,7 +38,7 @@ export const readIndexes = async (
   });
 };
 
-const toDefinition = ({
+export const toDefinition = ({
   name,
   bucket_id,
   scope_id,
