@@ -16,7 +16,8 @@ import { moveField } from '../../modelling/edits/moveField.ts';
 import { replaceReferenceByAttributes } from '../../modelling/edits/referenceUse.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
-import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { getEmptyEntity, getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { getField } from '../../modelling/items/newFields.ts';
 import { getItemByPath } from '../../modelling/navigation.ts';
 import { joinFields } from '../../modelling/relationships/joinFields.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
@@ -961,7 +962,7 @@ test.each([jsonTarget, mongoDbTarget, polyglotTarget, exampleTarget])(
     };
     const relaxed = schema({ n: { type: 'number' }, t: { type: 'string' }, own: { type: 'string' } });
     const describe = ({ collections: [order] = [] }: Model) => [
-      order!.additionalProperties,
+      order!.additionalProperties ?? true,
       ...order!.properties!.map((field) => {
         // Documents are read as a "varchar" of that mode, which a schema doesn't name.
         const ofDocuments = field.mode === field.childType ? ['mode'] : [];
@@ -984,6 +985,16 @@ test.each([jsonTarget, mongoDbTarget, polyglotTarget, exampleTarget])(
     }
   },
 );
+
+test('a schema that says what new fields mean anyway is no change', async () => {
+  const names = ['string', 'number', 'object'];
+  const properties = names.map((type) => getField({ target: jsonTarget, type, data: { name: type } }));
+  const order = { ...getEmptyEntity(), type: 'object', collectionName: 'order', properties };
+  const model = { ...getEmptyModel(jsonTarget), collections: [order] };
+  const written = convertEntityToJsonSchema({ target: jsonTarget, model, collection: order, schemaType: 'standard' });
+  const { model: again, changedIds } = await readOrder(jsonTarget, model, { additionalProperties: true, ...written });
+  expect([again.collections, changedIds]).toEqual([[order], []]);
+});
 
 test('a sample goes with the type that it had, or takes the form of the new one', async () => {
   const first = await mergeOrder(exampleTarget, getEmptyModel(exampleTarget), { a: 'abc', b: 1, c: true });

@@ -1,3 +1,4 @@
+import { getUsualValue } from '../../config/descriptors/usualValues.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { validateSample } from '../../config/values/checks/samples.ts';
@@ -53,7 +54,7 @@ export const joinItem = <Item extends TreeItem>(existing: Item, given: Item, mer
     const isKept = keysThatStay.has(keyword) && !isBlank(merged[keyword]);
     // A number of any mode can hold more than one of a certain mode.
     const isTelling = !saysNothing(keyword, value) || (keyword === 'mode' && value === '');
-    if (!(keyword in merged) || (isTelling && !isKept)) merged[keyword] = value;
+    if (keyword in merged ? isTelling && !isKept : !isImplied(keyword, value)) merged[keyword] = value;
   }
   const notes = { ...existing.quorvelanMeta, ...incoming.quorvelanMeta };
   // A schema without a type doesn't remove one that is known.
@@ -102,6 +103,10 @@ export const joinItem = <Item extends TreeItem>(existing: Item, given: Item, mer
     ? keepFieldNames(markKeyFields({ target, entity: merged as Item }), existing)
     : (merged as Item);
 };
+
+/** Whether an item that lacks the value means it anyway. */
+const isImplied = (keyword: string, value: unknown): boolean =>
+  value !== undefined && value === (keyword === 'required' ? false : getUsualValue({ fieldKeyword: keyword }));
 
 /** A source that only says "a whole number" doesn't change how the model's one is stored. */
 const withKnownMode = <Item extends TreeItem>(read: Item, { mode, quorvelanMeta }: TreeItem): Item =>
