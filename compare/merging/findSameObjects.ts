@@ -40,7 +40,7 @@ export function* findSameObjects<Base extends Document>(
   yield;
   const [left, given, former] = yield* joinAdded(target, [derived.left, derived.right, origin]);
   const versions = { left: left.model, right: given.model, base: former.model };
-  const base = { ...former, model: withReadByBoth(target, versions) };
+  const base = { ...former, model: yield* withReadByBoth(target, versions) };
   yield;
   const takenOver = pairTakenOver({ ...versions, base: base.model });
   const right = replaceIds(takenOver, given);

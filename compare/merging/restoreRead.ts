@@ -1,3 +1,4 @@
+import type { Sliced } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { joinPlace } from '../../formats/importing/statements.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
@@ -21,37 +22,43 @@ import { restoreValues, type Restoring } from './restoreValues.ts';
  * The common version with what both sides have read since, as their source has told it. So whatever a side has otherwise is
  * an edit, or a deletion, of the person who made it.
  */
-export const withReadByBoth = (
+export function* withReadByBoth(
   target: TargetConfigs,
   versions: Readonly<Record<'left' | 'right' | 'base', Model>>,
-): Model => {
+): Sliced<Model> {
   const read = findReadByBoth(versions);
   if (!read) return versions.base;
 
   const { base, sides } = read;
-  const restoreList = (list: (model: Model) => readonly TreeItem[] | undefined): readonly TreeItem[] => {
+  const restoreList = function* (list: (model: Model) => readonly TreeItem[] | undefined): Sliced<readonly TreeItem[]> {
     const known = list(base) ?? [];
-    const restore = (id: Id): TreeItem => restoreObject({ target, read }, id, indexById(known).get(id));
+    const byId = indexById(known);
     const [one = [], other = []] = sides.map((side) =>
       (list(side) ?? []).flatMap(({ id }) => (read.isNew(id) ? id : [])),
     );
     const added = weave(one, other);
-    const restored = mapList(known, (item) => (read.isRetold(item.id) ? restore(item.id) : item));
-    return added.length > 0 ? [...restored, ...added.map(restore)] : restored;
+    const restored = new Map<Id, TreeItem>();
+    for (const id of [...known.flatMap((item) => (read.isRetold(item.id) ? item.id : [])), ...added]) {
+      restored.set(id, restoreObject({ target, read }, id, byId.get(id)));
+      yield;
+    }
+    const items = mapList(known, (item) => restored.get(item.id) ?? item);
+    return added.length > 0 ? [...items, ...added.flatMap((id) => restored.get(id) ?? [])] : items;
   };
-  const lists = (['buckets', 'collections', 'views', 'relationships', 'graphConnections'] as const).flatMap((name) => {
-    const items = restoreList((model) => model[name] as readonly TreeItem[] | undefined);
-    return items.length > 0 ? [[name, items] as const] : [];
-  });
+  const lists: (readonly [string, readonly TreeItem[]])[] = [];
+  for (const name of ['buckets', 'collections', 'views', 'relationships', 'graphConnections'] as const) {
+    const items = yield* restoreList((model) => model[name] as readonly TreeItem[] | undefined);
+    if (items.length > 0) lists.push([name, items]);
+  }
   const definitions = [base, ...sides].map((model) => model.definitions).find(Boolean);
-  const types = restoreList((model) => model.definitions?.properties) as readonly Field[];
+  const types = (yield* restoreList((model) => model.definitions?.properties)) as readonly Field[];
   const restored = withChanges<Model>(base, {
     ...Object.fromEntries(lists),
     ...(definitions && types.length > 0 && { definitions: { ...definitions, properties: types } }),
   });
   // Views and foreign keys come from either side, which may have moved the field that they lead to.
   return restoreQueries(target, correctPaths(restored), read);
-};
+}
 
 const restoreObject = (
   { target, read }: Pick<Restoring, 'target' | 'read'>,
