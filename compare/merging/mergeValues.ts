@@ -6,14 +6,13 @@ import { getProperty, omit, pick, recordOrEmpty, setOrRemove, textOrEmpty } from
 import { shownThroughKeys } from '../../model/propertyRoles.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
 import { withNote } from '../../model/systemData.ts';
-import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { lookupKeys } from '../../modelling/views/mergeViewFields.ts';
 import { alignSiblings } from '../visual/alignSiblings.ts';
 import { inCommonOrder } from './commonOrder.ts';
 import type { ChosenSide, ComparedRow, Decisions, PropertyDifference } from '../visual/comparison.ts';
 import { getPropertyResolution, getTypeResolution } from '../visual/decisions.ts';
-import { findTypeDifference, mergeMultipleAttributes } from '../visual/typeChanges.ts';
+import { findTypeDifference, listBesideType, mergeMultipleAttributes } from '../visual/typeChanges.ts';
 
 export type SharedRow = ComparedRow & Readonly<Record<'left' | 'right', TreeItem>>;
 
@@ -83,7 +82,7 @@ const takeType = (target: TargetConfigs, { left, right }: SharedRow, side: Chose
     const createId = (type: string) => getAssociatedId(type, right.id);
     return mergeMultipleAttributes(target, { left: old, right: current, createId });
   }
-  const shared = getMultipleShredProperties(target, current);
+  const shared = listBesideType(target, current);
   return { ...pick(right, shared), ...omit(old, shared) };
 };
 

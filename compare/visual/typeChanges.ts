@@ -40,7 +40,7 @@ export const tieToType = (
   const losesChildren = Boolean(left.properties?.length) && !canShareChildren(target, left, right);
   const startsAs = allowsBoth ? 'both' : losesChildren ? 'left' : 'right';
   const incompatible = findIncompatibleKeyword(target.fieldConfiguration.compatibilityTypes, left, right);
-  const shared = new Set(getMultipleShredProperties(target, right));
+  const shared = new Set(listBesideType(target, right));
   // A column of another type can still be unique, as long as that type can.
   const ofType = allowsBoth ? [] : getConfigStructureByItemAndCategory({ target, category: 'field', item: right });
   for (const { fieldKeyword = '' } of ofType) if (isColumnKey(fieldKeyword)) shared.add(fieldKeyword);
@@ -53,6 +53,10 @@ export const tieToType = (
     return shared.has(keyword) || difference.decidedBy ? marked : { ...marked, decidedBy: leader.key };
   });
 };
+
+/** What a field keeps when it gets the type of the other side. What a view computes comes out with its type. */
+export const listBesideType = (target: TargetConfigs, field: Field): readonly string[] =>
+  getMultipleShredProperties(target, field).filter((keyword) => keyword !== 'pipeline');
 
 /** A type that names its size names all of it: `DECIMAL(10)` has no scale, and `VARCHAR(MAX)` no length. */
 const withWholeSize = (
