@@ -6,7 +6,7 @@ import {
   toProviderRepository,
   toRepositoryPage,
 } from './providerAddress.ts';
-import type { GitProviderId } from './providers.ts';
+import type { GitProviderConnection, GitProviderId } from './providers.ts';
 import { parseRemoteAddress } from './remoteAddress.ts';
 
 const connections: readonly { readonly provider: GitProviderId; readonly domain: string }[] = [
@@ -80,6 +80,20 @@ test.each([
 ])('%s lies in the cloud of %s', (address, provider) => {
   expect(findRemoteConnection(parseRemoteAddress(address)!, connections)).toBeUndefined();
   expect(findCloudProvider(parseRemoteAddress(address)!)).toBe(provider);
+});
+
+const globex = 'https://dev.azure.com/globex/shop/_git/models';
+type Account = Pick<GitProviderConnection, 'domain' | 'organizationName' | 'connectWith'>;
+const acme: Account = { domain: 'dev.azure.com', organizationName: 'acme', connectWith: 'token' };
+test.each<[string, string, readonly Account[], number]>([
+  ['its own', globex, [acme, { ...acme, organizationName: 'Globex' }], 1],
+  ['no token of another', globex, [acme], -1],
+  ['a sign-in, which is good for all', globex, [acme, { ...acme, connectWith: 'oAuth' }], 1],
+  ['one that names none', globex, [acme, { ...acme, organizationName: '' }], 1],
+  ['any, if it isn’t known', 'https://dev.azure.com/', [acme], 0],
+])('an organization has %s', (_, address, accounts, position) => {
+  const found = findRemoteConnection(parseRemoteAddress(address)!, accounts);
+  expect(accounts.findIndex((account) => account === found)).toBe(position);
 });
 
 test('the address of a clone tells where a Bitbucket server is', () => {

@@ -24,16 +24,41 @@ export const cloudDomains: Readonly<Partial<Record<GitProviderId, string>>> = {
 };
 
 type RemoteServer = Pick<RemoteAddress, 'protocol' | 'host'>;
+type ConnectedPlace = Pick<GitProviderConnection, 'domain' | 'organizationName'>;
 
-/** The account that reaches a remote's provider. */
-export const findRemoteConnection = <Connection extends Pick<GitProviderConnection, 'domain'>>(
-  remote: RemoteServer,
+/** What a connection is for: a server, or one organization there. Each has one connection. */
+export const isForSamePlace = (one: ConnectedPlace, other: ConnectedPlace): boolean =>
+  parseDomain(one.domain.trim()).host === parseDomain(other.domain.trim()).host &&
+  toComparableName(one.organizationName) === toComparableName(other.organizationName);
+
+const toComparableName = (organization = ''): string => organization.trim().toLowerCase();
+
+/** The account that reaches a remote. */
+export const findRemoteConnection = <Connection extends ConnectedPlace & Partial<GitProviderConnection>>(
+  remote: RemoteAddress,
+  connections: readonly Connection[],
+): Connection | undefined => {
+  const azureDevOps = { provider: 'azureDevOps', domain: toWebHost(remote.host) } as const;
+  const isAzure = azureDevOps.domain === cloudDomains.azureDevOps;
+  const organizationName = isAzure ? toProviderRepository(remote, azureDevOps).organizationName : undefined;
+  return findConnection({ ...remote, organizationName }, connections);
+};
+
+/** The account that reaches a server, and there the organization if one is named. */
+export const findConnection = <Connection extends ConnectedPlace & Partial<GitProviderConnection>>(
+  remote: RemoteServer & { readonly organizationName?: string | undefined },
   connections: readonly Connection[],
 ): Connection | undefined => {
   // The port of a shell says nothing about that of the web server.
   const toComparable = (host: string) => (isWeb(remote) ? host : host.replace(/:\d+$/, ''));
   const wanted = toComparable(toWebHost(remote.host));
-  return connections.find(({ domain }) => toComparable(parseDomain(domain).host) === wanted);
+  const organization = toComparableName(remote.organizationName);
+  const onServer = connections.filter(({ domain }) => toComparable(parseDomain(domain).host) === wanted);
+  return (
+    onServer.find(({ organizationName }) => toComparableName(organizationName) === organization) ??
+    // A token is good for one organization. Who signs in with the browser reaches all of their own.
+    onServer.find((each) => !organization || !each.organizationName || each.connectWith === 'oAuth')
+  );
 };
 
 export const findCloudProvider = ({ host }: RemoteServer): GitProviderId | undefined =>

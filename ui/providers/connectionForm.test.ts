@@ -29,8 +29,10 @@ test.each([
   ['has no organization', azure, 'Organization name cannot be empty'],
   ['has no file for its authority', { useCustomCa: true }, 'Please select Certificate Authority file'],
   ['is the second one to its server', { id: 'new', domain: 'GIT.example:8443' }, /already exist$/],
+  ['is for a second organization', { ...azure, id: 'new', organizationName: 'globex' }, undefined],
+  ['is the second one to its organization', { ...azure, id: 'new', organizationName: 'Acme' }, /already exist$/],
 ])('a connection that %s', (_, changes, obstacle) => {
-  const found = findConnectObstacle({ ...github, ...changes }, [github]);
+  const found = findConnectObstacle({ ...github, ...changes }, [github, { ...azure, organizationName: 'acme' }]);
   if (obstacle === undefined) expect(found).toBeUndefined();
   else expect(found).toMatch(obstacle);
 });

@@ -1,5 +1,5 @@
 import type { GitErrorCode } from '../../common/git/errorCodes.ts';
-import { cloudDomains, findCloudProvider, parseDomain } from '../../common/git/providerAddress.ts';
+import { cloudDomains, findCloudProvider, isForSamePlace, parseDomain } from '../../common/git/providerAddress.ts';
 import type { GitProviderConnection, GitProviderId } from '../../common/git/providers.ts';
 import { isEqual } from '../../common/records.ts';
 import { getTargetText, getText } from '../../config/texts/getText.ts';
@@ -53,9 +53,12 @@ export const getLoginForm = ({
 }: Pick<GitProviderConnection, 'provider' | 'connectWith'>): LoginForm =>
   providerForms[provider].find((form) => form.connectWith === connectWith) ?? providerForms[provider][0];
 
-/** The server as people call it: without its scheme. */
-export const describeServer = ({ domain }: Pick<GitProviderConnection, 'domain'>): string =>
-  domain.replace(/^https?:\/\//i, '');
+/** The server as people call it, without its scheme, and the organization there that the connection is for. */
+export const describeServer = ({
+  domain,
+  organizationName,
+}: Pick<GitProviderConnection, 'domain' | 'organizationName'>): string =>
+  [domain.replace(/^https?:\/\//i, ''), organizationName].filter(Boolean).join('/');
 
 /** Why it can't be tried yet, in words: first who logs in, and then what else the server wants to know. */
 export const findConnectObstacle = (
@@ -71,9 +74,8 @@ export const findConnectObstacle = (
     return getText('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_DISABLED_CA_FILE');
   }
   if (missing[0]) return getText(missing[0].whenEmpty);
-  const host = findHost(domain);
-  if (host === undefined) return getText('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_HOST');
-  return accounts.some((account) => account.id !== id && findHost(account.domain) === host)
+  if (findHost(domain) === undefined) return getText('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECTION_ERROR_HOST');
+  return accounts.some((account) => account.id !== id && isForSamePlace(account, connection))
     ? getText('GIT_PROVIDER_CONNECTIONS_MODAL_CONNECT_DISABLED_PROVIDER_ALREADY_EXISTS')
     : undefined;
 };

@@ -1,4 +1,4 @@
-import { findRemoteConnection, parseDomain } from '../../common/git/providerAddress.ts';
+import { isForSamePlace } from '../../common/git/providerAddress.ts';
 import type { GitProviderConnection, GitProviderId } from '../../common/git/providers.ts';
 import { mapValues } from '../../common/records.ts';
 import { defineDialog, openDialog } from '../frame/dialogs/dialogs.ts';
@@ -52,13 +52,12 @@ export const tryConnection = (connection: GitProviderConnection): Thunk<Promise<
   };
 
 /**
- * Saves a connection. There is one for each server: if git's own login was saved as that while the person was typing,
+ * Saves a connection. There is one for each place: if git's own login was saved as that while the person was typing,
  * it is replaced.
  */
 export const saveConnection = ({ connection, stored }: ConnectedAccount): Thunk<Promise<GitProviderConnection>> =>
   async function saveConnectionAction(dispatch) {
-    const { host } = parseDomain(connection.domain);
-    const before = stored ?? findRemoteConnection({ protocol: 'https', host }, await dispatch(readAccounts));
+    const before = stored ?? (await dispatch(readAccounts)).find((account) => isForSamePlace(account, connection));
     const saved = { ...connection, id: before?.id ?? connection.id };
     await dispatch(saveAccount(saved));
     await Promise.allSettled(dispatch(runHook(accountConnected, { connection: saved, stored: before })));

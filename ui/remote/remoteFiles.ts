@@ -1,6 +1,6 @@
 import { createGitError, hasGitErrorCode } from '../../common/git/errorCodes.ts';
 import type { LinkSource, ModelSourceMeta, RepositorySource } from '../../common/git/modelSource.ts';
-import { findRemoteConnection, parseDomain } from '../../common/git/providerAddress.ts';
+import { findConnection, parseDomain } from '../../common/git/providerAddress.ts';
 import type { FilePlace, ProviderOperations } from '../../common/git/providerOperations.ts';
 import type { GitProviderId } from '../../common/git/providers.ts';
 import { getText } from '../../config/texts/getText.ts';
@@ -55,18 +55,21 @@ export const askRepository = <Name extends keyof ProviderOperations>(
   };
 
 /**
- * The person's login at the server of that name. Requests with it go to that very server, whatever address a link
+ * The person's login at the server of that name, for that organization. Requests with it go to that very server, whatever address a link
  * names.
  */
 export const findAccount = ({
   gitProvider,
   gitProviderDomain,
-}: Pick<RepositorySource, 'gitProvider' | 'gitProviderDomain'>): Thunk<Promise<ProviderAccount | undefined>> =>
+  organizationName,
+}: Pick<RepositorySource, 'gitProvider' | 'gitProviderDomain' | 'organizationName'>): Thunk<
+  Promise<ProviderAccount | undefined>
+> =>
   async function findAccountAction(dispatch) {
     const accounts = await dispatch(readAccounts);
     const { host } = parseDomain(gitProviderDomain);
-    return findRemoteConnection(
-      { protocol: 'https', host },
+    return findConnection(
+      { protocol: 'https', host, organizationName },
       accounts.filter(({ provider }) => provider === gitProvider),
     );
   };

@@ -1,7 +1,7 @@
 import { useId, useState, type ReactNode } from 'react';
 import type { CredentialAnswer, CredentialQuestion } from '../../../common/git/channels.ts';
 import type { GitProviderConnection } from '../../../common/git/providers.ts';
-import { parseRemoteAddress } from '../../../common/git/remoteAddress.ts';
+import { toProviderRepository } from '../../../common/git/providerAddress.ts';
 import { assertNever } from '../../../common/assertNever.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
@@ -13,6 +13,7 @@ import { Icon } from '../../look/Icon.tsx';
 import { PasswordInput } from '../../look/PasswordInput.tsx';
 import { createConnection, findTokenLink, guessProvider } from '../../providers/connectionForm.ts';
 import { findRepositoryAccount } from '../repositoryAccount.ts';
+import { findAskedRemote, type LoginQuestion } from './sharedLogins.ts';
 import './authModal.css';
 
 export const AuthModal = ({ request, onAnswer }: DialogProps<CredentialQuestion, CredentialAnswer>) => {
@@ -42,7 +43,7 @@ const Login = ({ request, onAnswer }: QuestionProps<'login'>) => {
   const [password, setPassword] = useState('');
   const [isNameKnown] = useState(username !== '');
   const isReady = username !== '' && password !== '';
-  const connection = useServer(url);
+  const connection = useServer(request);
   const logIn = () => {
     if (!isReady) return;
     lastUsername = username;
@@ -90,15 +91,15 @@ const passwordRefusal = 'Invalid username or password.';
 const tokenRefusal = 'Invalid username or token.';
 
 /** A new connection to the provider behind the address. The person's account says whose server it is; else its name does. */
-const useServer = (url: string): GitProviderConnection | undefined => {
-  const address = parseRemoteAddress(`${url}/`);
-  const account = useWindowState((state) => address && findRepositoryAccount(state, address));
-  if (account) {
-    const { provider, domain, organizationName } = account;
-    return { ...createConnection(provider, domain), ...(organizationName && { organizationName }) };
-  }
-  const provider = guessProvider(url);
-  return provider && createConnection(provider, url);
+const useServer = (question: LoginQuestion): GitProviderConnection | undefined => {
+  const remote = useWindowState((state) => findAskedRemote(state, question));
+  const account = useWindowState((state) => remote && findRepositoryAccount(state, remote));
+  const { provider = guessProvider(question.url), domain = question.url } = account ?? {};
+  if (!provider) return undefined;
+  const connection = createConnection(provider, domain);
+  const named = remote && toProviderRepository(remote, connection).organizationName;
+  const organizationName = named || account?.organizationName;
+  return { ...connection, ...(organizationName && { organizationName }) };
 };
 
 /** Where the provider makes tokens. */

@@ -1,6 +1,7 @@
 import type { CredentialAnswer, Credentials, CredentialQuestion } from '../../../common/git/channels.ts';
-import { parseDomain, toProviderRepository } from '../../../common/git/providerAddress.ts';
+import { findRemoteConnection, parseDomain, toProviderRepository } from '../../../common/git/providerAddress.ts';
 import { gitProviderIds, type GitProviderConnection, type GitProviderId } from '../../../common/git/providers.ts';
+import type { RemoteAddress } from '../../../common/git/records.ts';
 import { parseRemoteAddress } from '../../../common/git/remoteAddress.ts';
 import { readAccounts, saveAccount } from '../../providers/accounts.ts';
 import {
@@ -11,6 +12,7 @@ import {
 } from '../../providers/connectionForm.ts';
 import type { ConnectedAccount } from '../../providers/connectionsDialog.ts';
 import { providerForms } from '../../providers/providerForms.ts';
+import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { gitContextChanged } from '../gitContext.ts';
 import { findRepositoryAccount } from '../repositoryAccount.ts';
@@ -42,16 +44,34 @@ export const storeLoginForGit = ({ connection, stored }: ConnectedAccount): Thun
 
 /** Answers a question of git with the person's account, but only once: if that is refused, the person is asked. */
 export const findLogin = (question: CredentialQuestion): Thunk<Promise<CredentialAnswer | undefined>> =>
-  async function findLoginAction(dispatch) {
+  async function findLoginAction(dispatch, getState) {
     if (question.kind !== 'login' || question.errorMessage) return undefined;
     const server = findOrigin(question.url);
-    const connection = (await dispatch(readAccounts)).find(
+    const accounts = (await dispatch(readAccounts)).filter(
       ({ domain, error }) => !error && server !== undefined && parseDomain(domain).origin === server,
     );
+    const remote = findAskedRemote(getState(), question);
+    const connection =
+      // Azure DevOps has the organization in the place of the user when it gives the address for a clone.
+      accounts.find(({ organizationName }) => organizationName && organizationName === question.username) ??
+      (remote && findRemoteConnection(remote, accounts));
     const password = connection && findSecret(connection);
     const username = question.username ?? connection?.username;
     return password && username ? { username, password } : undefined;
   };
+
+export type LoginQuestion = Extract<CredentialQuestion, { readonly kind: 'login' }>;
+
+/** The remote that git wants to log in to. It only names the server, so the open repository has to say more. */
+export const findAskedRemote = (
+  { gitContext }: Pick<WindowState, 'gitContext'>,
+  { url, repositoryFolderPath }: LoginQuestion,
+): RemoteAddress | undefined => {
+  const asked = parseRemoteAddress(`${url}/`);
+  const isOpen = repositoryFolderPath === gitContext.repositoryFolderPath;
+  const remote = isOpen && gitContext.remotes.find(({ refData }) => refData?.host === asked?.host);
+  return (remote && remote.refData) || asked;
+};
 
 const findOrigin = (url: string): string | undefined => {
   try {
@@ -75,7 +95,7 @@ export const adoptGitLogin = ({ url, login }: GitLogin): Thunk<Promise<void>> =>
     const origin = findOrigin(url);
     if (!address || !origin || (address.protocol !== 'https' && address.protocol !== 'http')) return;
     const accounts = await dispatch(readAccounts);
-    const stored = accounts.find(({ domain }) => parseDomain(domain).host === address.host);
+    const stored = findRemoteConnection(address, accounts);
     const hasParted = getState().partedDomains.some((domain) => parseDomain(domain).host === address.host);
     if ((stored && !stored.error) || (hasParted && !login)) return;
 

@@ -77,9 +77,11 @@ export const rememberPlaceOfCommit = ({ repoName, repoOwner, branchName }: Repos
     );
   };
 
-/** The providers that the person can connect to. A server of one's own may be one of many, so its kind stays. */
+/** The providers that the person can connect to. A server or an organization may be one of many, so its kind stays. */
 export const listOtherProviders = (accounts: readonly ProviderAccount[]): readonly GitProviderId[] =>
-  gitProviderIds.filter((id) => !cloudDomains[id] || !accounts.some(({ provider }) => provider === id));
+  gitProviderIds.filter(
+    (id) => !cloudDomains[id] || !accounts.some((account) => account.provider === id && !account.organizationName),
+  );
 
 /** A file of the place that is shown. */
 export const toSource = (
