@@ -128,6 +128,16 @@ test("a login in git's own store needs no question, and can be read from there",
   expect(window.questions).toEqual([]);
 });
 
+test('what git has stored for another organization of the server is no wrong answer of the window', async () => {
+  writeFileSync(join(homedir(), '.gitconfig'), '[credential]\n\thelper = store\n');
+  await using locked = await createLockedClone();
+  using window = openGitWindow(() => ({ username: 'ann', password }));
+  const { repositoryFolderPath, address: url } = locked;
+  await window.request('git:setGitCredentialsToCredentialsStore', { url, username: 'bob', password: 'another' });
+  await window.request('git:fetch', { repositoryFolderPath });
+  expect(window.questions).toEqual([{ kind: 'login', url: new URL(url).origin, repositoryFolderPath }]);
+});
+
 test('a copy that is given up ends at once, and leaves nothing behind', async () => {
   using window = openGitWindow();
   using parent = createTestRepository();

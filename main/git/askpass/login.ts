@@ -18,10 +18,11 @@ export const withLogin = async <Result>(
 ): Promise<Result> => {
   let sent = login.sent;
   let wasRepeatedUnasked = false;
-  for (let errorMessage: string | undefined; ;) {
+  let errorMessage: string | undefined;
+  for (let isFirst = true; ; isFirst = false) {
     const attempt = createAttempt({ ...login, sent }, errorMessage);
     // In the second attempt, stored logins are known to be outdated, and only the person can renew them.
-    const manager = login.silent && errorMessage === undefined ? { GCM_INTERACTIVE: '0' } : {};
+    const manager = login.silent && isFirst ? { GCM_INTERACTIVE: '0' } : {};
     try {
       const result = await withAskpass(
         (question) => answerQuestion(attempt, question),
@@ -39,7 +40,9 @@ export const withLogin = async <Result>(
       if (!attempt.wasAnswered && wasRepeatedUnasked) throw error;
       forgetLogins(attempt);
       wasRepeatedUnasked ||= !attempt.wasAnswered;
-      [sent, errorMessage] = [undefined, message];
+      sent = undefined;
+      // What was stored may be for another organization of the server, and the window knows the right one.
+      if (attempt.wasAnswered) errorMessage = message;
     }
   }
 };
