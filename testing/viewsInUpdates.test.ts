@@ -164,3 +164,20 @@ test.each([
     expect(await readView()).toEqual(['Ann,Bob,Cid']);
   },
 );
+
+test('a view of combined queries stays until a person deletes the column that all of them lose', async () => {
+  const query = 'SELECT * FROM s.customer UNION ALL SELECT * FROM s.supplier';
+  const model = await modelOfDdl(`${tables} CREATE VIEW s.v AS ${query};`, 'redshift');
+  const { dispatch, getState } = openWindowOfViews(model);
+  const cities = model.collections!.slice(0, 2).map(({ id, properties }) => [id, properties!.at(-1)!.id]);
+  await dispatch(removeFields({ paths: cities }));
+  await create(model);
+  const wanted = await readView();
+  const options = { matching: 'id', format: 'redshift', applyDropStatements: false } as const;
+  const script = await writeAlter(model, getState().mainModel, options);
+  expect(script).not.toContain('leaves out');
+  await database.run(script);
+  expect(await readView()).toEqual(wanted);
+  await database.run(activate(script));
+  expect(await readView()).toEqual(wanted.slice(0, -1));
+});

@@ -31,7 +31,10 @@ export const findLosslessViews = (jobs: Jobs, delta: Delta, lossless: DdlJob, { 
   const [before, now] = [read(jobs.old, delta.views.old), read(jobs.present, delta.views.new)];
   // As long as a person hasn't adapted a query, the old one stays as it is.
   const unadapted = new Set(delta.views.new.filter((view) => getLostNames(view).length > 0).map(({ id }) => id));
-  const waitingIds = new Set(unadapted);
+  // Queries may only fit each other again once all tables have lost a column: `SELECT * FROM a UNION SELECT * FROM b`.
+  const meanwhile = { ...lossless, model: { ...lossless.model, views: jobs.present.model.views } };
+  const refused = jobs.present.model.views?.filter((view) => now.has(view.id) && describeView(meanwhile, view).foreign);
+  const waitingIds = new Set([...unadapted, ...(refused ?? []).map(({ id }) => id)]);
   for (let count = -1; count < waitingIds.size;) {
     count = waitingIds.size;
     for (const [id, { view, sources, getColumns }] of now) {
