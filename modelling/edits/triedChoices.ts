@@ -95,13 +95,17 @@ const giveBackValue = (states: States, isTaken: IsTaken, links = linkKeys): unkn
         present: states.present[key],
         made: states.made[key],
       };
+      const isMoved = key === 'referenceDiff' ? isOfDefinition : isTaken;
       const value = links.has(key)
         ? inside.made
-        : giveBackValue(inside, isTaken, key === 'relationships' ? placeOfLine : links);
+        : giveBackValue(inside, isMoved, key === 'relationships' ? placeOfLine : links);
       return value === undefined ? [] : [[key, value]];
     }),
   );
 };
+
+/** The differences from a definition have the ids of its fields, which is no reason to leave them out. */
+const isOfDefinition: IsTaken = () => false;
 
 /** A field that was in the object may have been moved since. */
 const standsElsewhere = (former: unknown, made: unknown, isTaken: IsTaken): boolean => {
@@ -123,8 +127,10 @@ const giveBackRows = (
     );
   });
   for (const [place, row] of former.entries()) {
-    if ([left, present, made].some((list) => indexById(list).has(row.id)) || standsElsewhere(row, undefined, isTaken))
-      continue;
+    const [then, now, known] = [left, present, made].map((list) => indexById(list).get(row.id));
+    // A difference that says what its definition says is dropped.
+    const isGone = isTaken === isOfDefinition ? isEqual(then, now) : !then && !now;
+    if (known || !isGone || standsElsewhere(row, undefined, isTaken)) continue;
     rows.splice(rows.findIndex(({ id }) => id === former[place - 1]?.id) + 1, 0, row);
   }
   return rows;
