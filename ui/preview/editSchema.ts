@@ -7,6 +7,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
+import { describeLostUses } from '../../modelling/references/lostUses.ts';
 import { autoExpandEntities } from '../editing/diagramViews/fitBoxes.ts';
 import { selectWhatIsLeft } from '../editing/items/removeObjects.ts';
 import { checkNamesOf } from '../editing/names/renameItem.ts';
@@ -105,20 +106,18 @@ export const onSchemaChanged = ({ id, text, stay = {} }: TypedText): Thunk<Promi
   };
 
 /** Names what the texts of a stay have taken from the model: somebody may only have misspelt it. */
-export const leaveSchema = (id: Id, { typedOn, last }: Stay): Thunk =>
+export const leaveSchema = (id: Id, { written, typedOn, last }: Stay): Thunk =>
   function leaveSchemaAction(dispatch, getState) {
     const { mainModel: model, history } = getState();
-    if (!typedOn || !last) return;
+    if (!written || !typedOn || !last) return;
     const listFields = ({ collections }: Model) => {
       const entity = indexById(collections).get(id);
       return entity ? [...indexFields(entity).values()] : [];
     };
     const left = new Set(listFields(model).map(({ field }) => field.id));
     const fields = listFields(typedOn.before).filter(({ field, path }) => !left.has(field.id) && isIn(left, path));
-    const relationships = (typedOn.before.relationships ?? []).filter(
-      (each) => !indexById(model.relationships).has(each.id),
-    );
-    const names = [...fields.map(({ field }) => field), ...relationships].map(getName).filter(Boolean);
+    const uses = describeLostUses({ target: written.target, model: typedOn.before }, model);
+    const names = [...fields.map(({ field }) => getName(field)), ...uses].filter(Boolean);
     if (names.length === 0) return;
     const text = getText('PREVIEW___REMOVED', { names: shortenList(names).join(', ') });
     dispatch(toastShown({ text, canUndo: history.undoable.length === last.steps }));

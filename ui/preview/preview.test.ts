@@ -180,6 +180,16 @@ test('a misspelt keyword is a fault, and what a text has removed is named once t
   expect(getState().toast).toMatchObject({ text: expect.stringContaining('customerId, places'), canUndo: true });
 });
 
+test('an index that a text has removed is named, too', async () => {
+  const model = await modelOfDdl('CREATE TABLE orders (id int, placed date); CREATE INDEX by_date ON orders (placed);');
+  const { id } = model.collections![0]!;
+  const { shown, type, getState, dispatch } = await open({ schemaType: 'full' }, id, model, exampleTarget);
+  const stay: Stay = {};
+  await type(JSON.stringify(omit(JSON.parse(shown) as JsonSchema, ['Indxs'])), stay);
+  dispatch(leaveSchema(id, stay));
+  expect(getState().toast).toMatchObject({ text: expect.stringContaining('orders.by_date: placed'), canUndo: true });
+});
+
 test.each([
   ['full', 'resolved'],
   ['full', 'internal'],
