@@ -566,10 +566,18 @@ test('a source with lasting ids renames a field, unless people call it otherwise
     ],
     hasLastingIds: true,
   });
-  const before = await run(empty, parts('price', 'city'), 'merge');
+  const before = await run(empty, parts('price', 'city', 'zip'), 'merge');
   const [orders] = before.collections!;
-  const [price, city] = orders!.properties!;
-  const edited = { ...before, collections: [{ ...orders!, properties: [price!, { ...city!, name: 'town' }] }] };
-  const { collections } = await run(edited, parts('total', 'place'), 'merge');
-  expect(collections?.[0]?.properties?.map(({ name }) => name)).toEqual(['total', 'town']);
+  const [price, city, zip] = orders!.properties!;
+  const properties = [price!, { ...city!, name: 'town' }, { ...zip!, name: 'Postcode', code: 'zip' }];
+  const { collections } = await run(
+    { ...before, collections: [{ ...orders!, properties }] },
+    parts('total', 'place', 'post_code'),
+    'merge',
+  );
+  expect(collections?.[0]?.properties?.map(({ name, code }) => [name, code])).toEqual([
+    ['total', undefined],
+    ['town', undefined],
+    ['Postcode', 'post_code'],
+  ]);
 });

@@ -10,6 +10,7 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
+import { renameAsSource } from '../reading/namesInSource.ts';
 import { note, type ObjectDigest, placeOf } from '../reading/objectNotes.ts';
 import { renameChoice } from './arrangeChoices.ts';
 import { findPartners, isAlternative, type Naming } from './findPartners.ts';
@@ -115,11 +116,12 @@ export const withFieldNamesOf = <Item extends TreeItem>(
       }),
   }) as Item;
 
-/** Whether a source with lasting ids has another name by now for a field that people still call as it did. */
-const isRenamedBySource = ({ digest, places }: PartnerSearch, { own, read }: Sides<Field, Field>): boolean => {
-  const [before, after] = [own, read].map(getPlaceKey);
+/** A source with lasting ids may have another name by now for a field that people still call as it did. */
+const renameWithSource = ({ digest, places }: PartnerSearch, { own, read }: Sides<Field, Field>): Field => {
   const above = places.get(read.id)?.replace(/[^/]*$/, '') ?? '';
-  return own.id === read.id && before !== after && digest.hasSaid(note(`id ${own.id}`, `${above}${before}`));
+  const isAsRead = own.id === read.id && digest.hasSaid(note(`id ${own.id}`, `${above}${getPlaceKey(own)}`));
+  const [before = '', after = ''] = [own, read].map((field) => getObjectName(field, 'technical'));
+  return isAsRead && before.toLowerCase() !== after.toLowerCase() ? renameAsSource(own, { before, after }) : own;
 };
 
 const renameFields = (search: PartnerSearch, existing: readonly Field[], read: readonly Field[]): readonly Field[] => {
@@ -139,8 +141,9 @@ const renameFields = (search: PartnerSearch, existing: readonly Field[], read: r
     if (own) {
       // A file may have another technical name for it.
       const isCoded = own === namesake && field.code && field.code !== getName(own);
-      const isNew = !namesake && isRenamedBySource(search, { own, read: field });
-      const named = isCoded || isNew ? field : withNamesOf(own, field);
+      const named = isCoded
+        ? field
+        : withNamesOf(namesake ? own : renameWithSource(search, { own, read: field }), field);
       return withFieldNamesOf(search, { own, read: named });
     }
     if (!namesake) return field;
