@@ -4,7 +4,7 @@ import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Document } from '../../model/document.ts';
 import type { GroupRow } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
-import type { Id, IdPath } from '../../model/ids.ts';
+import { type Id, type IdPath, withIdSource } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { mapFields } from '../../model/mapFields.ts';
@@ -643,14 +643,22 @@ test('a view shows what two people have moved as if one of them had moved both',
   for (const { model: both, isProposed } of merged) if (isProposed) expect(both.views).toMatchObject([{ pipeline }]);
 });
 
-test('a view shows a field that one person moves and the other one deletes, if it is kept', () => {
-  const base = createQueried('town');
-  const changed = edit(base, move(inPlace, ['archived']));
-  for (const { model } of mergeInAllWays(base, changed, edit(base, remove(inPlace)))) {
-    const { views } = listHolders(model, 'town').includes('archived') ? changed.model : base.model;
-    expect(model.views).toMatchObject([{ pipeline: views![0]!.pipeline }]);
-  }
-});
+// Of two ids for the same field, the smaller one stays, so either may.
+test.each(['0', 'z'])(
+  'a view shows a field that one person moves and the other one deletes, if it is kept (%s)',
+  (id) => {
+    let count = 0;
+    const base = withIdSource(
+      () => `${id}${(count += 1)}`,
+      () => createQueried('town'),
+    );
+    const changed = edit(base, move(inPlace, ['archived']));
+    for (const { model } of mergeInAllWays(base, changed, edit(base, remove(inPlace)))) {
+      const { views } = listHolders(model, 'town').includes('archived') ? changed.model : base.model;
+      expect(model.views).toMatchObject([{ pipeline: views![0]!.pipeline }]);
+    }
+  },
+);
 
 test('a column that one person puts into a field stays where it was if the other one’s field is taken', () => {
   const base = edit(shop, move(city, ['customers']));

@@ -44,6 +44,8 @@ export const tieToType = (
   // A column of another type can still be unique, as long as that type can.
   const ofType = allowsBoth ? [] : getConfigStructureByItemAndCategory({ target, category: 'field', item: right });
   for (const { fieldKeyword = '' } of ofType) if (isColumnKey(fieldKeyword)) shared.add(fieldKeyword);
+  // A view shows a field, or computes it.
+  if (isReference(left) !== isReference(right)) shared.delete('pipeline');
 
   return differences.map((difference) => {
     const { keyword } = difference;
