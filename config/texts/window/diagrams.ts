@@ -97,7 +97,7 @@ export const diagramsTexts = {
   CONTEXT_MENU___ZOOM_OUT: 'Zoom out',
 
   COLLECTION_BOX___COLOR_PICKER: 'Select custom color',
-  COLLECTION_BOX___CONNECTING: 'New relationship from ${name}. R ends it at another one. Escape leads from a field to its box, and cancels it there.',
+  COLLECTION_BOX___CONNECTING: 'New relationship from ${name}. R ends it at another one. Escape cancels it; among fields, it first leads to their box.',
   COLLECTION_BOX___HIDDEN_ROWS: '${count} hidden',
 
   NEW___ANNOTATION_NAME: 'New annotation',
