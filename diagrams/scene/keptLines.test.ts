@@ -38,6 +38,12 @@ const edits: readonly ((before: Document, number: number) => Document)[] = [
     const [moved, ...rest] = model.relationships!;
     return { model: { ...model, relationships: rest.toSpliced(number % rest.length, 0, moved!) }, layout };
   },
+  ({ model, layout }, number) => {
+    const grown = model.collections![(number * 5) % model.collections!.length]!;
+    const added = { id: `added ${number}`, name: 'added', type: 'string' };
+    const more = { ...grown, properties: [...(grown.properties ?? []), added] };
+    return { model: { ...model, collections: model.collections!.map((each) => (each === grown ? more : each)) }, layout };
+  },
   ({ layout }) => ({ model: all.model, layout: { ...layout, erd: all.layout.erd } }),
   ({ model, layout }) => ({ model: { ...model, relationships: others }, layout }),
   ({ model, layout }) => ({

@@ -33,8 +33,8 @@ export const getUsualLines = (lines: Lines): Lines => usualLines.get(lines) ?? l
 
 export function* spreadLines(lines: Lines, { findBoxes, before }: SpreadRequest): Sliced<Lines> {
   const usualBefore = getUsualLines(before.lines);
-  const isSame = lines.length === usualBefore.length && lines.every((line, place) => line === usualBefore[place]);
-  if (isSame && before.changedAreas.length === 0) return before.lines;
+  const areSame = lines.length === usualBefore.length && lines.every((line, place) => line === usualBefore[place]);
+  if (areSame && before.changedAreas.length === 0) return before.lines;
 
   const alignment = alignLines(lines, usualBefore);
   const { getFormerPlace, gone } = alignment;
@@ -61,14 +61,20 @@ export function* spreadLines(lines: Lines, { findBoxes, before }: SpreadRequest)
     const formerPlace = getFormerPlace(place);
     const rank = ranks[place] ?? 0;
     const former = before.lines[formerPlace];
-    const isKept = former !== undefined && usualBefore[formerPlace] === line && !changes.isNear(rank);
+    const isSame = usualBefore[formerPlace] === line;
+    const isKept = former !== undefined && isSame && !changes.isNear(rank);
     if (isKept || !canChangeLane(line)) {
       spread.push(isKept ? former : line);
       continue;
     }
     const moved = moveToLane(line, (stretch) => index.findBeside(stretch, (other) => other.rank < rank), findBoxes);
-    replace(former, moved, rank);
-    spread.push(moved);
+    if (former && canChangeLane(former) && hasSamePoints(former.path, moved.path)) {
+      // Its box may have become higher. For the lines around it, nothing has changed.
+      spread.push(isSame ? former : { ...moved, path: former.path });
+    } else {
+      replace(former, moved, rank);
+      spread.push(moved);
+    }
     yield;
   }
   usualLines.set(spread, lines);
