@@ -3,6 +3,7 @@ import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Document } from '../../model/document.ts';
 import { createLargeModel } from '../../testing/largeModel.ts';
+import { hasSamePoints } from '../geometry/line.ts';
 import { createContentReader, type DiagramOptions } from './diagramContent.ts';
 import { createScene, rehearseEdits } from './scene.ts';
 
@@ -13,6 +14,14 @@ const options = {
 
 const all = createLargeModel(60, 6);
 const others = all.model.relationships!.filter((_, place) => place % 3 === 0);
+
+const growBox = ({ model, layout }: Document, place: number): Document => ({
+  model,
+  layout: {
+    ...layout,
+    erd: layout.erd.map((box, each) => (each === place ? { ...box, height: box.height + 18 } : box)),
+  },
+});
 
 /** Each changes a list in another place than its end, where most of the lines after it are to stay as they are. */
 const edits: readonly ((before: Document, number: number) => Document)[] = [
@@ -38,12 +47,7 @@ const edits: readonly ((before: Document, number: number) => Document)[] = [
     const [moved, ...rest] = model.relationships!;
     return { model: { ...model, relationships: rest.toSpliced(number % rest.length, 0, moved!) }, layout };
   },
-  ({ model, layout }, number) => {
-    const grown = model.collections![(number * 5) % model.collections!.length]!;
-    const added = { id: `added ${number}`, name: 'added', type: 'string' };
-    const more = { ...grown, properties: [...(grown.properties ?? []), added] };
-    return { model: { ...model, collections: model.collections!.map((each) => (each === grown ? more : each)) }, layout };
-  },
+  (document, number) => growBox(document, (number * 5) % document.layout.erd.length),
   ({ layout }) => ({ model: all.model, layout: { ...layout, erd: all.layout.erd } }),
   ({ model, layout }) => ({ model: { ...model, relationships: others }, layout }),
   ({ model, layout }) => ({
@@ -51,6 +55,17 @@ const edits: readonly ((before: Document, number: number) => Document)[] = [
     layout: { ...layout, displayOptions: { hideFields: !layout.displayOptions?.['hideFields'] } },
   }),
 ];
+
+test('a box that gets higher gives no new ways to lines that run as before', () => {
+  const readContent = createContentReader(undefined);
+  const read = (document: Document) => readContent({ ...document, target: mongoDbTarget, options });
+  const before = createScene(read(all));
+  const after = createScene(read(growBox(all, 3)), { before });
+  const pairs = after.lines.map((line, place) => [line, before.lines[place]!] as const);
+  const others = pairs.filter(([line, former]) => line !== former && hasSamePoints(line.path, former.path));
+  expect(others.length).toBeGreaterThan(0);
+  for (const [line, former] of others) expect(line.path).toBe(former.path);
+});
 
 test('after any edits, lines run as if the diagram were drawn anew', () => {
   const readContent = createContentReader(undefined);

@@ -81,9 +81,11 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
     props = next;
     const changed = isSceneKept ? 'nothing' : updateScene(isDrawnAhead ? next.drawnAhead : undefined);
     updatePainting(previous?.sketchyZoom === next.sketchyZoom ? changed : 'everything');
-    showSelectedRow(previous?.selection.fieldPaths?.at(-1));
+    const rowBefore = previous?.selection.fieldPaths?.at(-1);
+    // A box that gets higher for a new field needn't scroll to it, which would move all its lines back and forth.
+    const isFitting = fitBoxes(before, () => showSelectedRow(rowBefore));
+    if (!isFitting) showSelectedRow(rowBefore);
     if (isDrawnAhead && sought && next.selection.itemIds.includes(sought)) reveal(sought);
-    fitBoxes(before);
   };
 
   const updateScene = (drawnAhead?: DrawnAhead): Change => {
@@ -127,12 +129,20 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
     return { describeHiddenRows: texts.describeHiddenRows, ...(sketchyZoom !== undefined && { sketchyZoom }) };
   };
 
-  const fitBoxes = (before: Scene): void => {
+  /** Returns whether there is anything to fit. */
+  const fitBoxes = (before: Scene, onFitted: () => void): boolean => {
     const { content, boxesToFit } = getShown();
     const keepsWidth = (id: Id): boolean => hasFixedWidth(content, id);
     const sizes = findSizes({ scene: scene.get(), before, boxesToFit, keepsWidth, ruler });
-    // The page has to be done with showing this diagram first.
-    if (sizes.length > 0) queueMicrotask(() => getShown().actions.onFitBoxes(sizes));
+    if (sizes.length === 0) return false;
+    // The page has to be done with showing this diagram first, and then with showing the boxes in their new sizes.
+    queueMicrotask(() => {
+      getShown().actions.onFitBoxes(sizes);
+      queueMicrotask(() => {
+        if (!signal.aborted) onFitted();
+      });
+    });
+    return true;
   };
 
   const updateOverlay = (): void => {
