@@ -3,7 +3,7 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord } from '../../model/objects.ts';
+import { isBlank, isRecord } from '../../model/objects.ts';
 import { placeKeys, relationshipLinkKeys } from '../../model/propertyRoles.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
 import { collectIds } from '../../model/replaceIds.ts';
@@ -83,8 +83,11 @@ type IsTaken = (id: Id) => boolean;
 const giveBackValue = (states: States, isTaken: IsTaken, links = linkKeys): unknown => {
   const { former, left, present, made } = states;
   if (areAll(states, isRowList)) return giveBackRows(states, isTaken, links);
-  if (!areAll(states, isRecord))
-    return isEqual(present, left) && !standsElsewhere(former, made, isTaken) ? former : made;
+  if (!areAll(states, isRecord)) {
+    // What was new may have gone with the other choice, such as a key in the table that a relationship was tried with.
+    const isFree = isEqual(present, left) || (isBlank(made) && !isBlank(present));
+    return isFree && !standsElsewhere(former, made, isTaken) ? former : made;
+  }
 
   const keys = new Set([states.former, states.made].flatMap(Object.keys));
   return Object.fromEntries(

@@ -4,6 +4,7 @@ import { getConfigStructureByItemAndCategory } from '../../config/levels/itemPro
 import type { Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
 import { modelOfDdl } from '../../testing/exampleDdl.ts';
@@ -76,6 +77,21 @@ test('a text of any length that was tried as a key has no limit again', async ()
   set(note, 'unique', false);
   expect(read(note)).toMatchObject({ hasMaxLength: true });
   expect(read(note)).not.toHaveProperty('length');
+});
+
+test('a relationship has its keys again with its table, though another table was tried with one of its own', async () => {
+  const { model, set } = open(
+    await modelOfDdl(`CREATE TABLE a (code INT PRIMARY KEY); CREATE TABLE c (id INT PRIMARY KEY);
+      CREATE TABLE b (code INT REFERENCES a (code));`),
+  );
+  const before = model().relationships;
+  const [{ id, parentCollection }] = before as [RelationshipRecord];
+  const { id: other, properties } = model().collections!.find((each) => each.collectionName === 'c')!;
+  const relationship: SelectedItem = { category: 'relationship', path: [id] };
+  set(relationship, 'parentCollection', other);
+  set(relationship, 'parentField', [[other, properties![0]!.id]]);
+  set(relationship, 'parentCollection', parentCollection);
+  expect(model().relationships).toEqual(before);
 });
 
 const table: SelectedItem = { category: 'collection', path: ['t'] };
