@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { jsonTarget as target } from '../config/builtInTargets.ts';
 import { jsonSchemaDrafts } from '../config/descriptors/jsonSchemaDrafts.ts';
+import { readJson } from '../formats/documents/readFile.ts';
 import type { JsonSchema } from '../formats/jsonSchema/jsonSchema.ts';
 import { toPlainJson } from '../formats/jsonSchema/texts.ts';
 import { convertEntityToJsonSchema, type DefinitionsRender } from '../formats/jsonSchema/writeSchema.ts';
@@ -12,6 +13,7 @@ import { findViolations } from '../workers/sampleWorker/findViolations.ts';
 import { entity, field, modelOf, referTo } from './documentModels.ts';
 import { createPicker, listSeeds } from './edits/chance.ts';
 import { mergeOrder, readOrder } from './mergeFile.ts';
+import { readText } from './readText.ts';
 
 type Pick = ReturnType<typeof createPicker>;
 
@@ -82,6 +84,8 @@ test('reading such a schema again changes nothing, and definitions stay what the
     const schema = write(drawn, render);
     // Two choices of one kind become alternatives of a third.
     if (/[[,]\{"(?:all|any|one)Of"/.test(JSON.stringify(schema))) continue;
+    const read = await readText(readJson, { text: JSON.stringify(schema), target });
+    expect(read.warnings, String(seed)).toEqual([]);
     const known = await mergeOrder(target, drawn, schema);
     const { model, warnings, replaced } = await readOrder(target, known, write(known, render));
     expect([write(model, render), warnings, replaced], String(seed)).toEqual([schema, [], []]);

@@ -19,15 +19,17 @@ export const admitNeighbours = (schema: JsonSchema, findSchema?: FindSchema): Js
 
 type Names = Readonly<Record<NameKeyword, readonly string[]>>;
 
-const findNames = (schemas: Iterable<JsonSchema | Names>): Names => {
+const findNames = (schemas: Iterable<JsonSchema | Names>, isWritten = false): Names => {
   const list = (keyword: NameKeyword): readonly string[] => [
-    ...new Set([...schemas].flatMap((each) => listNames(each[keyword]))),
+    ...new Set([...schemas].flatMap((each) => listNames(each[keyword], isWritten))),
   ];
   return { properties: list('properties'), patternProperties: list('patternProperties') };
 };
 
-const listNames = (named: unknown): readonly string[] =>
-  isTextList(named) ? named : listNamedSchemas(named).map(([name]) => name);
+const listNames = (named: unknown, isWritten: boolean): readonly string[] =>
+  isTextList(named)
+    ? named
+    : listNamedSchemas(named).flatMap(([name, schema]) => (isWritten && isBlank(schema) ? [] : name));
 
 const admitNames = (schema: JsonSchema, names: Names): JsonSchema => {
   if (schema['additionalProperties'] !== false) return schema;
@@ -40,9 +42,10 @@ const admitNames = (schema: JsonSchema, names: Names): JsonSchema => {
   return blocks.length > 0 ? { ...schema, ...Object.fromEntries(blocks) } : schema;
 };
 
-const startBeside = (findSchema: FindSchema | undefined): Beside => ({
+const startBeside = (findSchema: FindSchema | undefined, isWritten = false): Beside => ({
   names: findNames([]),
   findSchema,
+  isWritten,
   room: { copies: 200 },
 });
 
@@ -50,6 +53,8 @@ interface Beside {
   /** What a document may have around the schema. */
   readonly names: Names;
   readonly findSchema: FindSchema | undefined;
+  /** The schemas may have names already that they only admit, with empty schemas. These stand for no fields. */
+  readonly isWritten: boolean;
   /** How many definitions may still be copied: some use each other. */
   readonly room: { copies: number };
 }
@@ -62,7 +67,7 @@ const admitInBranches = (schema: JsonSchema, beside: Beside): JsonSchema => {
     const admitted = branches.map((branch, place) =>
       admitInBranch(branch, {
         ...beside,
-        names: findNames([findNeighbours(schema, { keyword, place }, beside.findSchema), beside.names]),
+        names: findNames([findNeighbours(schema, { ...beside, keyword, place }), beside.names]),
       }),
     );
     return admitted.every((branch, place) => branch === branches[place]) ? [] : [[keyword, admitted]];
@@ -70,15 +75,15 @@ const admitInBranches = (schema: JsonSchema, beside: Beside): JsonSchema => {
   return Object.fromEntries(lists);
 };
 
-interface BranchPlace {
+interface BranchPlace extends Pick<Beside, 'findSchema' | 'isWritten'> {
   readonly keyword: ChoiceKind;
   readonly place: number;
 }
 
 /** The names that a document may have beside those of an alternative. It has nothing of other ones of the same choice. */
-const findNeighbours = (schema: JsonSchema, { keyword, place }: BranchPlace, findSchema?: FindSchema): Names => {
+const findNeighbours = (schema: JsonSchema, { keyword, place, findSchema, isWritten }: BranchPlace): Names => {
   const others = keyword === 'allOf' ? listSchemas(schema[keyword]).toSpliced(place, 1) : [];
-  return findNames([schema, ...listAllBranches({ ...schema, [keyword]: others }, findSchema)]);
+  return findNames([schema, ...listAllBranches({ ...schema, [keyword]: others }, findSchema)], isWritten);
 };
 
 /** A definition that forbids what stands here has its content in place of the reference: others use it, too. */
@@ -105,7 +110,7 @@ export const withoutNeighbours = (
 ): readonly JsonSchema[] =>
   alternatives.map((alternative, place) => {
     if (alternative['additionalProperties'] !== false) return alternative;
-    const names = findNeighbours(schema, { keyword, place }, findSchema);
+    const names = findNeighbours(schema, { keyword, place, findSchema, isWritten: false });
     const required = new Set([alternative['required']].flat());
     const blocks = nameKeywords.flatMap((key) => {
       const own = listNamedSchemas(alternative[key]);
@@ -127,7 +132,7 @@ export const listOwnNamed = (schema: JsonSchema, keyword: NameKeyword, findSchem
 
 /** Whether a schema refuses fields that its alternatives describe, or these what stands beside them. */
 export const forbidsBranchNames = (schema: JsonSchema, findSchema?: FindSchema): boolean => {
-  if (Object.keys(admitInBranches(schema, startBeside(findSchema))).length > 0) return true;
+  if (Object.keys(admitInBranches(schema, startBeside(findSchema, true))).length > 0) return true;
   if (schema['additionalProperties'] !== false) return false;
 
   const { properties, patternProperties } = schema;
