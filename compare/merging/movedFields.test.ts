@@ -40,6 +40,7 @@ import type { WindowServices } from '../../ui/store/services.ts';
 import { createWindowStore, type Thunk } from '../../ui/store/store.ts';
 import type { Decisions } from '../visual/comparison.ts';
 import { decideFor, hasOtherPlace, takeSide } from '../visual/decisions.ts';
+import { indexItems } from '../visual/shownItems.ts';
 import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
 
@@ -112,7 +113,12 @@ test.each([
   });
   const sides = [
     edit(base, change),
-    edit(base, changeTypeOfField({ path: ['customers', 'address', 'street'], value: 'double' }), describe(city)),
+    edit(
+      base,
+      changeTypeOfField({ path: ['customers', 'address', 'street'], value: 'double' }),
+      describe(city),
+      addField({ path: address, id: 'floor' }),
+    ),
   ];
   for (const [left, right] of [sides, sides.toReversed()] as const) {
     const merge = (own: Document): Document => {
@@ -125,6 +131,8 @@ test.each([
     const merged = merge(left!);
     expect(getItemById(merged.model, 'city')).toMatchObject({ description: 'Needed' });
     expect(getItemById(merged.model, 'street')).toMatchObject({ type: 'double' });
+    const { parent } = indexItems(merged.model).get('city')!;
+    expect(parent?.properties?.map(({ id }) => id)).toEqual(['street', 'city', 'floor']);
     // The right side may have been squashed into this one.
     expect(merge(merged).model).toEqual(merged.model);
     const next = edit(merged, rename);

@@ -133,7 +133,8 @@ const withChangesOfMoved = (
     const field = places.size > 0 ? rearrange(placed, places) : placed;
     const former = before.get(field.id)?.item as Field | undefined;
     const found = there.get(field.id)?.item as Field | undefined;
-    if (!former || !found || isEqual(former, found)) return field;
+    if (!former) return takeAdded(target, field, findFormerObject(field, { before, here, there }) ?? field, isNew);
+    if (!found || isEqual(former, found)) return field;
 
     // Being in the key of another table says nothing about this one.
     const isInTable = table && findFieldById(table, field.id);
@@ -182,6 +183,16 @@ const withChangesOfMoved = (
   const followed = followAll(places);
   // What can't be there, as in an object that has become a text, stays where it was.
   return [...places.keys()].every((id) => findFieldById(followed, id)) ? followed : followAll(new Map());
+};
+
+/** The object as the other side has it that has become a list: what was in it is in the list's new object. */
+const findFormerObject = (
+  { id, properties = [] }: Field,
+  { before, here, there }: Readonly<Record<'before' | 'here' | 'there', ShownIndex>>,
+): Field | undefined => {
+  const holderId = here.get(id)?.parent?.id ?? '';
+  const wasIn = properties.some((field) => before.get(field.id)?.parent?.id === holderId);
+  return wasIn ? (there.get(holderId)?.item as Field | undefined) : undefined;
 };
 
 /** What came into a new table along with its columns is gone where the other side has deleted it, and not only a column. */
