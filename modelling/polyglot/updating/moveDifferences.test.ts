@@ -22,6 +22,11 @@ const document = (id: string, properties: readonly Field[]): Field => ({
   properties,
 });
 const phone = document('phone', [text('number')]);
+const list: Field = {
+  ...document('phone', [{ ...document('item', phone.properties!), name: '', arrayItem: true }]),
+  type: 'array',
+  childType: 'array',
+};
 const [customers, orders] = polyglotShop.collections!;
 const place = (ofCustomers: readonly Field[], ofOrders: readonly Field[] = []): Model => ({
   ...polyglotShop,
@@ -59,6 +64,7 @@ const workOnPhone = (): Model => {
 test.each<[string, Model, number, IdPath]>([
   ['into a document', place([document('contact', [phone])]), 0, ['customers', 'contact', 'phone']],
   ['to another entity', place([], [phone]), 1, ['orders', 'phone']],
+  ['into a list', place([list]), 0, ['customers', 'phone', 'item']],
   ['into a definition', define(text('number')), 0, ['customers', 'phone', 'phones']],
   [
     'into a definition that was there',

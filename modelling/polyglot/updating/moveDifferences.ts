@@ -156,7 +156,9 @@ const moveDifference = (
   const isPlain = values.type !== undefined && !isReference(shown) && !mayHold;
   const { properties: given = [] } = isPlain ? now.item : {};
   const homeless = given.map((child) => ({ item: child, path: [...now.path, child.id], values: deleted }));
-  const holder = getHolder(model, now);
+  const place = getHolder(model, now);
+  const listed = findListed(item, place.item);
+  const holder = listed ? { item: listed, path: [...place.path, listed.id] } : place;
   const isHolder =
     isEntity(holder) || holder.item.type === 'definitions' || mayHold || holdsFields(target, holder.item);
   // A field of several types has a child for each type that holds fields.
@@ -170,3 +172,10 @@ const moveDifference = (
   const changed = { shown: children.shown.map(replaceId), given: children.given.map(replaceId) };
   return [moved, { ...holder, values: {}, children: changed }, ...homeless];
 };
+
+/** The object in a list that has the fields which the source had in a plain one before. */
+const findListed = ({ properties: former }: TreeItem, { properties = [] }: TreeItem): Field | undefined =>
+  properties.find(
+    ({ id, arrayItem, properties: fields = [] }) =>
+      arrayItem && !indexById(former).has(id) && fields.some((field) => indexById(former).has(field.id)),
+  );
