@@ -395,6 +395,20 @@ test('a derived model has once what one branch has read from a file, and the oth
   }
 });
 
+test('so has a model that one branch derives first, or where an update meets what people have written', async () => {
+  const derive = (model: Model, polyglotModel: Model): Model => deriveOrUpdate({ target, model, polyglotModel }).model;
+  const source = await read(getEmptyModel(polyglotTarget), old, polyglotTarget);
+  const next = await read(source, dump, polyglotTarget);
+  const [empty, base] = [getEmptyModel(target), derive(getEmptyModel(target), source)];
+  const describe = (model: Model, description: string): Model => change(model, 'id', { description });
+  for (const [ofFile, updated, before] of [
+    [await read(empty, dump), derive(empty, next), empty],
+    [describe(await read(base, dump), 'Ours'), derive(base, describe(next, 'Theirs')), base],
+  ] as const)
+    for (const { model } of [merge(ofFile, updated, before), merge(updated, ofFile, before)])
+      expect(outline(model)).toEqual(outline(updated));
+});
+
 test.each(['notes of a file', 'no notes'])(
   'what two branches have got from a general model with %s, and one of them has deleted, stays away',
   async (notes) => {
