@@ -16,6 +16,7 @@ import { deriveReadByBoth } from '../../modelling/polyglot/updating/readByBoth.t
 /**
  * A branch of a derived model may have read a file that the other one knows through its polyglot model. What both have
  * got from it is derived on both then, as after an update.
+ * `withSameUpdates` has done that already, unless it had to leave the versions as they were.
  */
 export const deriveRead = (target: TargetConfigs, own: Document, other: Document): Document =>
   own.model.vodaravoDefinitions === other.model.vodaravoDefinitions
