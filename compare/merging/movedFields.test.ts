@@ -140,6 +140,32 @@ test.each([
   }
 });
 
+test('what a merge has made of the work of both is no question where the other side is merged again', () => {
+  const view = { category: 'view', path: ['openOrders'] } as const;
+  const write = (limit: number) =>
+    changePipeline({ selected: view, fieldKeyword: 'pipeline', value: `[{"$match":{"buyer":{"$gt":${limit}}}}]` });
+  const rename = changeItemProperty({
+    selected: { category: 'field', path: buyer },
+    fieldKeyword: 'name',
+    value: 'client',
+  });
+  const base = edit(shop, write(5), addField({ path: address, id: 'place' }));
+  const nested = edit(base, changeTypeOfField({ path: [...address, 'place'], value: 'document' }));
+  for (const [before, own, others] of [
+    [base, rename, write(6)],
+    [nested, move(city, [...address, 'place']), move(address, ['orders'])],
+  ] as const) {
+    const right = edit(before, others);
+    const merge = (left: Document): Document => {
+      const { comparison, decisions } = atOnce(compareWithBase({ target: mongoDbTarget, left, right }, before));
+      expect(comparison.differences.filter(({ isConflict }) => isConflict)).toEqual([]);
+      return atOnce(mergeModels(comparison, decisions));
+    };
+    const merged = merge(edit(before, own));
+    expect(merge(merged).model).toEqual(merged.model);
+  }
+});
+
 test('nobody is asked about a deleted view in which only a name has followed', () => {
   const view = { category: 'view', path: ['openOrders'] } as const;
   const value = '[{"$match":{"buyer":{"$gt":5}}},{"$project":{"buyer":1}}]';
