@@ -114,6 +114,25 @@ test('a check is where its column is that one person moves to another table, as 
   expect(merge(renamed, withoutCheck)).toEqual([[], false]);
 });
 
+test('a column that one person deletes is asked about where another one writes a check on it', () => {
+  const target = exampleTarget;
+  const write = (chkConstr: readonly object[]): Model =>
+    modelOf([entity('orders', [field('id', 'string'), field('shipped', 'string')], { chkConstr })], {
+      appTarget: target.target.link,
+    });
+  const base = write([]);
+  const deleted = withoutItems({ target, model: base }, [['orders', 'shipped']]);
+  const checked = write([{ id: 'check', constrExpression: shipped }]);
+  for (const [left, right] of [
+    [deleted, checked],
+    [checked, deleted],
+  ] as const) {
+    const sides = { left: document(left), right: document(right) };
+    const { comparison } = atOnce(compareWithBase({ target, ...sides }, document(base)));
+    expect(comparison.differences.flatMap(({ isConflict, item }) => (isConflict ? item.id : []))).toEqual(['shipped']);
+  }
+});
+
 const show = (id: string, name = id): Field => ({
   ...field(`shown ${id}`, 'reference', { name, refType: 'collectionReference', ref: id }),
   refIdPath: ['orders', id],
