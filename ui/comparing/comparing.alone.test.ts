@@ -13,6 +13,7 @@ import { answer, pathOf, rename, shop, store } from '../../testing/windowRun.ts'
 import { closeWindow as closeApplication } from '../lifecycle/closeModel.ts';
 import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import { openModelFile } from '../lifecycle/withoutQuestions.ts';
+import { targetsChanged } from '../store/targets.ts';
 import { compareFiles, openModel } from './compareFiles.ts';
 import { getComparedRows, getCurrentRow, getShownFile } from './comparing.ts';
 import { pressSideBox } from './decide.ts';
@@ -476,3 +477,20 @@ const withOtherIds = (document: Document): Document =>
   JSON.parse(
     JSON.stringify(document).replace(/(?<!ame":)"(customers|orders|customerId|address|orderId|buyer|note)"/g, '"$1 2"'),
   );
+
+test('models of a plugin that is missing are merged as models once the person has installed it', async () => {
+  const { targets } = store.getState();
+  store.dispatch(targetsChanged(new Map([...targets].filter(([link]) => link !== 'MONGODB'))));
+  const sorted = store.dispatch(
+    gitAutoModelComparison({
+      conflictedModels: [{ filePath: 'shop.json', isQuorvelanModel: true }],
+      getVersions: () => Promise.resolve({ base: toText(shop), current: toText(shop), incoming: toText(renamed) }),
+    }),
+  );
+  await expect.poll(() => store.getState().dialogs).toHaveLength(1);
+  store.dispatch(targetsChanged(targets));
+  store.getState().dialogs[0]!.answer('ok');
+  await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('pluginManager');
+  store.getState().dialogs.at(-1)!.answer();
+  expect(await sorted).toMatchObject({ resolvableConflicts: [{ filePath: 'shop.json' }] });
+});

@@ -23,7 +23,9 @@ import { emptyLayout } from '../../model/layout.ts';
 import { definitionBlocks } from '../../model/modelParts.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { runHook } from '../frame/hook.ts';
 import { runLong } from '../frame/longRun/longRun.ts';
+import { pluginNeeded, type PluginNeed } from '../lifecycle/hooks.ts';
 import type { Thunk } from '../store/store.ts';
 import type { ComparedFile, ComparedSides } from './comparedFile.ts';
 import type { ComparisonRequest } from './comparing.ts';
@@ -62,13 +64,29 @@ export const gitModelComparison = (comparison: GitModelComparison): Thunk<Promis
 
 const toComparedFile = (comparison: GitModelComparison, file: RepositoryFile): ComparedFile => ({
   name: file.filePath,
-  read: (dispatch, getState) =>
+  read: (dispatch) =>
     dispatch(
-      runLong({ title: file.filePath }, ({ signal }) =>
-        readSides(comparison, file, { targets: getState().targets, breathe: createBreather(signal), known: new Map() }),
+      readWithPlugins((reading) =>
+        dispatch(
+          runLong({ title: file.filePath }, ({ signal }) =>
+            readSides(comparison, file, { ...reading, breathe: createBreather(signal), known: new Map() }),
+          ),
+        ),
       ),
     ),
 });
+
+/** Whoever has just cloned a repository may lack the plugin of its models: they are read again once it is there. */
+const readWithPlugins = <Result>(
+  read: (reading: Pick<Reading, 'targets' | 'onPluginNeeded'>) => Promise<Result>,
+): Thunk<Promise<Result>> =>
+  async function readWithPluginsAction(dispatch, getState) {
+    const needs: PluginNeed[] = [];
+    const result = await read({ targets: getState().targets, onPluginNeeded: (need) => needs.push(need) });
+    const [need] = needs;
+    const isSupplied = need && (await Promise.all(dispatch(runHook(pluginNeeded, need)))).includes(true);
+    return isSupplied ? dispatch(readWithPlugins(read)) : result;
+  };
 
 interface Reading {
   readonly targets: TargetRegistry;
@@ -76,6 +94,7 @@ interface Reading {
   /** What the versions read so far have in them. */
   readonly known: KnownEntries;
   readonly ahead?: VersionAhead | undefined;
+  readonly onPluginNeeded?: (need: PluginNeed) => void;
 }
 
 /** A version that was read before anybody asked for it. */
@@ -175,9 +194,13 @@ const readVersions = async (versions: FileVersions, reading: Reading): Promise<D
 
 type ReadModel = Extract<ModelReading, { readonly kind: 'document' }>;
 
-const readModel = async (text: string, { targets, breathe, known, ahead }: Reading): Promise<ReadModel | undefined> => {
-  if (text === ahead?.text) return ahead.model;
+const readModel = async (
+  text: string,
+  { targets, breathe, known, ahead, onPluginNeeded }: Reading,
+): Promise<ReadModel | undefined> => {
+  if (ahead?.model && text === ahead.text) return ahead.model;
   const reading = text ? await inSlices(readModelInSlices(text, targets, { known }), breathe) : undefined;
+  if (reading?.kind === 'missingPlugin') onPluginNeeded?.(reading);
   return reading?.kind === 'document' ? reading : undefined;
 };
 
@@ -255,24 +278,28 @@ export const gitAutoModelComparison = ({
   readonly findReadAhead?: ((filePath: string) => Promise<VersionAhead | undefined>) | undefined;
   readonly signal?: AbortSignal | undefined;
 }): Thunk<Promise<SortedConflicts>> =>
-  async function gitAutoModelComparisonAction(_dispatch, getState) {
-    const resolvableConflicts: { filePath: string; merged: Document }[] = [];
-    const unresolvableConflicts: RepositoryFile[] = [];
-    const filesToJoin: RepositoryFile[] = [];
-    const breathe = createBreather(signal);
-    // One after the other: each may be a large model.
-    for (const file of conflictedModels) {
-      const { filePath, isQuorvelanModel, isUnresolvable, incomingName } = file;
-      const isAsked = isQuorvelanModel && !isUnresolvable;
-      const [versions, ahead] = isAsked ? await Promise.all([getVersions(file), findReadAhead(filePath)]) : [];
-      const documents = versions && (await readBothSides(versions, { targets: getState().targets, ahead, breathe }));
-      const isWhole = documents && Object.values(documents.lost).every((items) => items.length === 0);
-      const merged = documents && isWhole && (await mergeUndisputed(documents, getState(), breathe));
-      if (merged) resolvableConflicts.push({ filePath, merged });
-      else if (incomingName !== undefined && !(documents && haveOneOrigin(documents))) filesToJoin.push(file);
-      else unresolvableConflicts.push(file);
-    }
-    return { resolvableConflicts, unresolvableConflicts, filesToJoin };
+  function gitAutoModelComparisonAction(dispatch, getState) {
+    return dispatch(
+      readWithPlugins(async (reading) => {
+        const resolvableConflicts: { filePath: string; merged: Document }[] = [];
+        const unresolvableConflicts: RepositoryFile[] = [];
+        const filesToJoin: RepositoryFile[] = [];
+        const breathe = createBreather(signal);
+        // One after the other: each may be a large model.
+        for (const file of conflictedModels) {
+          const { filePath, isQuorvelanModel, isUnresolvable, incomingName } = file;
+          const isAsked = isQuorvelanModel && !isUnresolvable;
+          const [versions, ahead] = isAsked ? await Promise.all([getVersions(file), findReadAhead(filePath)]) : [];
+          const documents = versions && (await readBothSides(versions, { ...reading, ahead, breathe }));
+          const isWhole = documents && Object.values(documents.lost).every((items) => items.length === 0);
+          const merged = documents && isWhole && (await mergeUndisputed(documents, getState(), breathe));
+          if (merged) resolvableConflicts.push({ filePath, merged });
+          else if (incomingName !== undefined && !(documents && haveOneOrigin(documents))) filesToJoin.push(file);
+          else unresolvableConflicts.push(file);
+        }
+        return { resolvableConflicts, unresolvableConflicts, filesToJoin };
+      }),
+    );
   };
 
 /** A file that one side has deleted is a question, even if nothing is in it. */
