@@ -157,7 +157,8 @@ const moveDifference = (
   const { properties: given = [] } = isPlain ? now.item : {};
   const homeless = given.map((child) => ({ item: child, path: [...now.path, child.id], values: deleted }));
   const place = getHolder(model, now);
-  const listed = findListed(item, place.item);
+  // People may have made a list of it before.
+  const listed = own.type === undefined ? findListed(item, place.item) : undefined;
   const holder = listed ? { item: listed, path: [...place.path, listed.id] } : place;
   const isHolder =
     isEntity(holder) || holder.item.type === 'definitions' || mayHold || holdsFields(target, holder.item);
