@@ -194,11 +194,17 @@ const areOneDefinition: Sameness['areSame'] = (search, own, other) =>
 
 /**
  * A field that becomes a definition takes its content along. Two people may make a definition `address` of different
- * fields: what is in them was never the same.
+ * fields: what is in them was never the same. Joined, each would bring its fields into what uses the other one.
  */
 const haveSameOrigin = (search: Search, own: TreeItem, other: TreeItem): boolean => {
   const [ofOwn, ofOther] = [listFormerIds(search.own, own), listFormerIds(search.other, other)];
-  return ofOwn.size === 0 || ofOther.size === 0 || [...ofOwn].some((id) => ofOther.has(id));
+  if (ofOwn.size > 0 && ofOther.size > 0) return [...ofOwn].some((id) => ofOther.has(id));
+
+  const [names, others] = [own, other].map(({ properties = [] }) =>
+    properties.map((field) => nameField(field, textOrEmpty, 'technical')),
+  ) as [readonly string[], readonly string[]];
+  const isShared = (name: string): boolean => names.includes(name) && others.includes(name);
+  return own.link !== undefined || names.every(isShared) || others.every(isShared);
 };
 
 const listFormerIds = (version: Version, { properties, definitions }: TreeItem): IdSet =>

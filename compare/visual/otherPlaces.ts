@@ -25,11 +25,13 @@ const withRowsOfMoved = (root: ComparedRow, conflicts: ReadonlySet<Id>): Compare
   const isWhole = ({ types, goesWith, movedTo, left, right }: ComparedRow): boolean =>
     types.length > 0 && !(left && right) && !goesWith && !movedTo;
   const collect = (row: ComparedRow): void => {
-    // What a definition was made of is still in its place on the other side.
-    if (row.heading === 'definitions' || holdOthers.has(row.heading)) return;
+    if (holdOthers.has(row.heading)) return;
     const { left, right } = row.stored ?? row;
+    // What a new definition was made of is still in its place on the other side.
+    const isCounted = (child: ComparedRow): boolean =>
+      isChanged(child) && !(row.heading === 'definitions' && isWhole(child));
     if (isWhole(row)) for (const id of listIdsIn(row, right ?? left)) held[row.left ? 'deleted' : 'added'].add(id);
-    else row.children?.filter(isChanged).forEach(collect);
+    else row.children?.filter(isCounted).forEach(collect);
   };
   collect(root);
   const isElsewhere = (id: Id): boolean => held.added.has(id) && held.deleted.has(id);

@@ -57,9 +57,8 @@ export const indexItems = memoize((model: Model): ShownIndex => {
     for (const field of item.properties ?? []) add(field, item);
     if (item.definitions) add(item.definitions);
   };
-  const entities = collections.map((entity) =>
-    isReferenceToPolyglot(entity) ? openReference(entity, model).item : entity,
-  );
-  for (const item of [...entities, ...graphConnections, ...(definitions ? [definitions] : [])]) add(item);
+  const open = (item: TreeItem): TreeItem => (isReferenceToPolyglot(item) ? openReference(item, model).item : item);
+  const shared = definitions && { ...definitions, properties: definitions.properties?.map(open) ?? [] };
+  for (const item of [...collections.map(open), ...graphConnections, ...(shared ? [shared] : [])]) add(item);
   return index;
 });
