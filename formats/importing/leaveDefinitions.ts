@@ -1,9 +1,9 @@
 import { isEqual } from '../../common/records.ts';
 import type { TreeItem } from '../../model/field.ts';
-import { getAssociatedId, getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { replaceReferenceByAttributes } from '../../modelling/edits/referenceUse.ts';
-import { getItemById, getItemPathById, indexFields } from '../../modelling/fieldIndex.ts';
+import { getItemPathById, indexFields } from '../../modelling/fieldIndex.ts';
 import { addDefinitionsToPaths } from '../../modelling/polyglot/addDefinitionsToPaths.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import type { Strategy } from './conflicts.ts';
@@ -38,7 +38,7 @@ export const decideWithOwnContent = async (given: Model, parts: ModelParts, join
       return path ? { ...use, path } : [];
     });
     const before = model;
-    for (const { path, reference } of placed) model = putContent(joining, model, path, reference);
+    for (const { path } of placed) model = replaceReferenceByAttributes(target, model, path);
     if (model === before && retyped.length === 0) return { ...decisions, model };
 
     for (const id of retyped) retypedIds.add(id);
@@ -49,13 +49,6 @@ export const decideWithOwnContent = async (given: Model, parts: ModelParts, join
     }
   }
 };
-
-/** Whoever reads the same file gets the same ids. */
-const putContent = ({ target }: Replacing, model: Model, path: IdPath, reference: TreeItem): Model =>
-  replaceReferenceByAttributes(target, model, path, (id) => {
-    const own = getAssociatedId(id, reference.id);
-    return getItemById(model, own) ? getNewGuid() : own;
-  });
 
 /**
  * Where a file says the same of all uses, the definition changes, and so it does where the file has it itself. A single

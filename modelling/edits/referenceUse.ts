@@ -2,13 +2,14 @@ import type { Sliced } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Definitions, Field, TreeItem } from '../../model/field.ts';
-import { getNewGuid, type Id, type IdMap, type IdPath } from '../../model/ids.ts';
+import { getAssociatedId, getNewGuid, type Id, type IdMap, type IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { changeById, mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
 import { copyNotesOfFields } from '../../model/sourceDigest.ts';
 import { referenceOnlyKeys } from '../../model/propertyRoles.ts';
+import { collectIds } from '../../model/replaceIds.ts';
 import { convertReferenceToAttribute, withOpenEnd } from '../convert/references.ts';
 import { isSamePath } from '../itemPaths.ts';
 import { renewIds } from '../items/duplicate.ts';
@@ -84,18 +85,9 @@ export const getReferencePaths = (field: TreeItem, path: IdPath): readonly IdPat
   ...findAllReferences(field, path.slice(0, -1)).map((found) => found.path),
 ];
 
-/**
- * Puts the content of the definition in place of a reference.
- * @param createId makes the ids of the copied fields
- */
-export const replaceReferenceByAttributes = (
-  target: TargetConfigs,
-  model: Model,
-  path: IdPath,
-  createId?: (id: Id) => Id,
-): Model => {
-  const left = removeReferencePathFromDefinition(model, path);
-  const replaced = putContentInField({ target, model: left }, path, undefined, createId);
+/** Puts the content of the definition in place of a reference. */
+export const replaceReferenceByAttributes = (target: TargetConfigs, model: Model, path: IdPath): Model => {
+  const replaced = putContentInField({ target, model: removeReferencePathFromDefinition(model, path) }, path);
   if (!replaced) return model;
 
   const { idMap, newPath } = replaced.replacement;
@@ -125,20 +117,25 @@ export interface Replacement extends PathChange {
 
 /**
  * Replaces a reference by a copy of its definition's content. The fields get new ids, since other references show the
- * same definition.
+ * same definition: whoever does the same has the same fields.
  */
 export const putContentInField = (
   { target, model }: ModelOfTarget,
   path: IdPath,
   fit = (content: Field): Field => content,
-  createId?: (id: Id) => Id,
+  /** Callers that do this for many references pass the ids once. */
+  takenIds: ReadonlySet<Id> = collectIds(model),
 ): Replaced | undefined => {
   const reference = findChild(model, path);
   if (!reference || !isReference(reference)) return undefined;
 
   // A definition that contains itself has this very reference among its fields, so the content gets another id.
   const shown = { ...fit(convertReferenceToAttribute(target, reference, model)), id: reference.ref ?? '' };
-  const { item, idMap } = renewIds(shown, { id: reference.id, ...(createId && { createId }) });
+  const createId = (id: Id): Id => {
+    const own = getAssociatedId(id, reference.id);
+    return takenIds.has(own) ? getNewGuid() : own;
+  };
+  const { item, idMap } = renewIds(shown, { id: reference.id, createId });
   const isInKey = hasCompositeKey(reference);
   const content = { ...(isInKey ? resetEntityKeys(item) : item), ...getRelationshipLinks(reference) };
   const newPath = getStoredPath(model, path);
@@ -238,6 +235,7 @@ export function* replaceReferencesInSlices(
   paths: readonly IdPath[],
   isMeant: (reference: TreeItem) => boolean,
 ): Sliced<Model> {
+  const takenIds = collectIds(model);
   function* replaceIn(present: Model, places: readonly ContentPlace[]): Sliced<Model> {
     let changed = present;
     const replacements: Replacement[] = [];
@@ -258,7 +256,7 @@ export function* replaceReferencesInSlices(
       // The content of a definition that contains itself ends at the second round.
       const isEnd = passed.has(reference.ref);
       const endHere = (content: Field): Field => withoutFields(before, each, content);
-      const replaced = putContentInField({ target, model: before }, each, isEnd ? endHere : undefined);
+      const replaced = putContentInField({ target, model: before }, each, isEnd ? endHere : undefined, takenIds);
       if (!replaced) continue;
 
       changed = replaced.model;

@@ -56,7 +56,10 @@ function* replaceAll({ target, model }: ModelOfTarget, paths: readonly IdPath[],
       return tree ? [trees.get(id) ?? tree] : list;
     });
     const editing = { target, model: alone };
-    const replaced = path.length === 1 ? putContentInEntity(editing, id, takenIds) : putContentInField(editing, path);
+    const replaced =
+      path.length === 1
+        ? putContentInEntity(editing, id, takenIds)
+        : putContentInField(editing, path, undefined, takenIds);
     if (replaced) {
       trees.set(id, getItemByPathWithoutResolvedReferenceDiff(replaced.model, treePath));
       replacements.push(replaced.replacement);
