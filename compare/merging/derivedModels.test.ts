@@ -17,6 +17,8 @@ import { breakLink } from '../../modelling/polyglot/breakLink.ts';
 import { getLinks } from '../../modelling/polyglot/links.ts';
 import { deriveOrUpdate, polyglotShop, table, text } from '../../testing/polyglotShop.ts';
 import { decideDependents } from '../../ui/comparing/dependents.ts';
+import { addField } from '../../ui/editing/fields/addFields.ts';
+import { replaceByAttributes } from '../../ui/editing/fields/addReferences.ts';
 import { convertToDefinition } from '../../ui/editing/fields/convertToDefinition.ts';
 import { changeTypeOfField } from '../../ui/editing/fields/fieldType.ts';
 import { changeForeignOfField } from '../../ui/editing/fields/foreignKeys.ts';
@@ -44,16 +46,18 @@ const polyglotModel: Model = {
   ],
 };
 
-/** Finds an entity, and the fields below it, by their names. */
+/** Finds an entity or a `#definition`, and the fields below it, by their names. */
 const find = (model: Model, names: string): IdPath => {
   const [entityName, ...fieldNames] = names.split('.');
-  const entity = model.collections?.find(({ collectionName }) => collectionName === entityName);
+  const { collections, definitions } = model;
+  const entity = collections?.find(({ collectionName }) => collectionName === entityName);
+  const definition = definitions?.properties?.find(({ name }) => `#${name}` === entityName);
   return fieldNames.reduce<IdPath>(
     (path, fieldName) => [
       ...getParentPath(model, path),
       getChildren(model, path).find(({ name }) => name === fieldName)?.id ?? '',
     ],
-    [entity?.id ?? ''],
+    definition ? [model.id, definitions?.id ?? '', definition.id] : [entity?.id ?? ''],
   );
 };
 
@@ -86,6 +90,23 @@ const define =
   (names: string): Edit =>
   (model) =>
     convertToDefinition({ path: find(model, names) });
+/** Moves a field into a new object beside it. */
+const group =
+  (names: string, name: string): Edit =>
+  (model) =>
+  (dispatch) => {
+    const path = find(model, names);
+    const id = dispatch(addField({ path: path.slice(0, -1), fieldType: 'document' }));
+    const targetPath = [...path.slice(0, -1), id];
+    dispatch(
+      changeItemProperty({ selected: { category: 'field', path: targetPath }, fieldKeyword: 'name', value: name }),
+    );
+    dispatch(cutPasteDroppedFields({ paths: [path], targetPath, losses: 'known' }));
+  };
+const writeOut =
+  (names: string): Edit =>
+  (model) =>
+    replaceByAttributes({ path: find(model, names) });
 /** Moves a field into the definitions of the model. */
 const share =
   (names: string): Edit =>
@@ -328,6 +349,36 @@ test.each([
     }
   },
 );
+
+test.each<readonly [string, readonly [Edit, Edit], readonly (readonly string[])[]]>([
+  [
+    'is renamed by one person, and put into an object by the other one',
+    [rename('#address.street', 'way'), group('#address.street', 'place')],
+    [
+      ['place', 'place.way'],
+      ['place', 'way'],
+    ],
+  ],
+  [
+    'each person puts into an object of his own',
+    [group('#address.street', 'place'), group('#address.street', 'lines')],
+    [
+      ['lines', 'place', 'place.street'],
+      ['lines', 'lines.street', 'place'],
+    ],
+  ],
+  ['both people write out', [writeOut('customers.home'), writeOut('customers.home')], [['street']]],
+])('a field of a shared definition that %s is there once', (_, edits, expected) => {
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target) });
+  for (const each of [model, breakLink({ target, model }, getLinks(model)[0]!)]) {
+    const base = { model: each, layout: emptyLayout };
+    const [one, other] = edits.map((change) => edit(base, [change])) as [Document, Document];
+    for (const merged of [...mergeInAllWays(base, one, other), ...mergeInAllWays(base, other, one)]) {
+      const fields = merged.flatMap((line) => /(?<=^customers\.home\.)[^ ]+$/.exec(line) ?? []);
+      expect(expected).toContainEqual(fields);
+    }
+  }
+});
 
 test('a field that was put into an object that has moved is there once after the polyglot model has put it there, too', () => {
   const { model } = edit({ model: update(getEmptyModel(target)), layout: emptyLayout }, [

@@ -3,6 +3,7 @@ import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
+import type { Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { changeChildren } from '../../modelling/edits/fieldTree.ts';
 import { copyDefinitionIntoEntity } from '../../modelling/edits/polyglotItems.ts';
@@ -105,6 +106,25 @@ test.each([
   expect(comparison.differences.flatMap((row) => (row.isConflict ? row.properties.map(({ key }) => key) : []))).toEqual(
     asked,
   );
+});
+
+test.each([
+  ['the same fields', ['long', 'wide'], ['size: long, wide']],
+  ['some of the fields', ['wide'], ['size: long, wide']],
+  ['other fields', ['wide', 'high'], ['size: long, wide', 'size_1: wide, high']],
+])('two people make a definition of one name, and the second one has %s', (_, names, expected) => {
+  const defining = (owner: string, fields: readonly string[]): Document => {
+    const properties = fields.map((name) => ({ id: `${owner} ${name}`, name, type: 'string' }));
+    const size = { id: `${owner} size`, name: 'size', type: 'document', properties };
+    const { model, layout } = shopOf(customers);
+    return { model: { ...model, definitions: { id: 'block', type: 'definitions', properties: [size] } }, layout };
+  };
+  const sides = { left: defining('ours', ['long', 'wide']), right: defining('theirs', names) };
+  const { comparison, decisions } = atOnce(compareWithBase({ target: mongoDbTarget, ...sides }, shopOf(customers)));
+  const { definitions } = atOnce(mergeModels(comparison, decisions)).model;
+  const describe = ({ name, properties = [] }: Field): string =>
+    `${name}: ${properties.map((each) => each.name).join(', ')}`;
+  expect(definitions?.properties?.map(describe)).toEqual(expected);
 });
 
 test('of two definitions of one name, an entity keeps the one that it stands for', () => {

@@ -200,12 +200,13 @@ const haveSameOrigin = (search: Search, own: TreeItem, other: TreeItem): boolean
   const [ofOwn, ofOther] = [listFormerIds(search.own, own), listFormerIds(search.other, other)];
   if (ofOwn.size > 0 && ofOther.size > 0) return [...ofOwn].some((id) => ofOther.has(id));
 
-  const [names, others] = [own, other].map(({ properties = [] }) =>
-    properties.map((field) => nameField(field, textOrEmpty, 'technical')),
-  ) as [readonly string[], readonly string[]];
+  const [names, others] = [nameFields(own), nameFields(other)];
   const isShared = (name: string): boolean => names.includes(name) && others.includes(name);
   return own.link !== undefined || names.every(isShared) || others.every(isShared);
 };
+
+const nameFields = ({ properties = [] }: TreeItem): readonly string[] =>
+  properties.map((field) => nameField(field, textOrEmpty, 'technical'));
 
 const listFormerIds = (version: Version, { properties, definitions }: TreeItem): IdSet =>
   new Set([...collectIds([properties, definitions])].filter((id) => !isFree(version, id)));

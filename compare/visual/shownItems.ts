@@ -47,7 +47,7 @@ export type ShownIndex = ReadonlyMap<Id, { readonly item: TreeItem; readonly par
 
 /**
  * The model's own entities, edges and definitions, and the fields in them. What others define may share ids, and counts
- * where an entity that was derived from it shows it.
+ * where an entity or a definition that was derived from it shows it.
  */
 export const indexItems = memoize((model: Model): ShownIndex => {
   const { collections = [], graphConnections = [], definitions } = model;
@@ -58,7 +58,8 @@ export const indexItems = memoize((model: Model): ShownIndex => {
     if (item.definitions) add(item.definitions);
   };
   const open = (item: TreeItem): TreeItem => (isReferenceToPolyglot(item) ? openReference(item, model).item : item);
-  const shared = definitions && { ...definitions, properties: definitions.properties?.map(open) ?? [] };
-  for (const item of [...collections.map(open), ...graphConnections, ...(shared ? [shared] : [])]) add(item);
+  for (const item of [...collections.map(open), ...graphConnections]) add(item);
+  if (definitions) index.set(definitions.id, { item: definitions });
+  for (const definition of definitions?.properties ?? []) add(open(definition), definitions);
   return index;
 });
