@@ -367,7 +367,6 @@ test.each<readonly [string, readonly [Edit, Edit], readonly (readonly string[])[
       ['lines', 'lines.street', 'place'],
     ],
   ],
-  ['both people write out', [writeOut('customers.home'), writeOut('customers.home')], [['street']]],
 ])('a field of a shared definition that %s is there once', (_, edits, expected) => {
   const { model } = deriveOrUpdate({ target, model: getEmptyModel(target) });
   for (const each of [model, breakLink({ target, model }, getLinks(model)[0]!)]) {
@@ -378,6 +377,14 @@ test.each<readonly [string, readonly [Edit, Edit], readonly (readonly string[])[
       expect(expected).toContainEqual(fields);
     }
   }
+});
+
+test('a definition that one person writes out, as its polyglot model does from which the other one updates, has each field once', () => {
+  const base = { model: deriveOrUpdate({ target, model: getEmptyModel(target) }).model, layout: emptyLayout };
+  const { model: next } = edit({ model: polyglotShop, layout: emptyLayout }, [writeOut('customers.home')]);
+  const updated = { ...base, model: update(base.model, next) };
+  const [merged] = mergeInAllWays(base, edit(base, [writeOut('customers.home')]), updated);
+  expect(merged?.filter((line) => line.startsWith('customers.home.'))).toEqual(['customers.home.street']);
 });
 
 test('a field that was put into an object that has moved is there once after the polyglot model has put it there, too', () => {
