@@ -2,6 +2,7 @@ import { isEqual } from '../../common/records.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import { collectIds } from '../../model/replaceIds.ts';
 import { replaceReferenceByAttributes } from '../../modelling/edits/referenceUse.ts';
 import { getItemPathById, indexFields } from '../../modelling/fieldIndex.ts';
 import { addDefinitionsToPaths } from '../../modelling/polyglot/addDefinitionsToPaths.ts';
@@ -38,7 +39,8 @@ export const decideWithOwnContent = async (given: Model, parts: ModelParts, join
       return path ? { ...use, path } : [];
     });
     const before = model;
-    for (const { path } of placed) model = replaceReferenceByAttributes(target, model, path);
+    const takenIds = placed.length > 0 ? collectIds(model) : undefined;
+    for (const { path } of placed) model = replaceReferenceByAttributes(target, model, path, takenIds);
     if (model === before && retyped.length === 0) return { ...decisions, model };
 
     for (const id of retyped) retypedIds.add(id);

@@ -7,6 +7,7 @@ import type { Model } from '../../model/model.ts';
 import { mapList, without } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { isBlank, withChanges } from '../../model/objects.ts';
+import { collectIds } from '../../model/replaceIds.ts';
 import { convertReferenceToAttribute } from '../../modelling/convert/references.ts';
 import { findChild } from '../../modelling/edits/fieldTree.ts';
 import { putContentInField, redirectLinks, type Replacement } from '../../modelling/edits/referenceUse.ts';
@@ -56,6 +57,7 @@ export const openReferences = async (
   const openedIds = new Set<Id | undefined>();
   /** The definitions whose content was put in place, by the ids of the fields that have it. */
   const openedAt = new Map<Id, Id>();
+  const takenIds = collectIds(read);
   let file = read;
   for (;;) {
     const replacements: Replacement[] = [];
@@ -75,7 +77,7 @@ export const openReferences = async (
         if (!reference || path.some((id) => reference.ref && openedAt.get(id) === reference.ref)) continue;
         // As the file has it, and not with what was put into that meanwhile.
         const asInFile = (): Field => convertReferenceToAttribute(target, reference, read);
-        const replaced = putContentInField({ target, model: file }, path, asInFile);
+        const replaced = putContentInField({ target, model: file }, path, asInFile, takenIds);
         if (!replaced) continue;
         file = replaced.model;
         replacements.push(replaced.replacement);

@@ -57,7 +57,7 @@ export const putContentInEntity = (
 /**
  * The ids to avoid. A model that was derived from this one may have brought the ids that the entity's fields would get.
  */
-export const listIds = (model: Model): ReadonlySet<Id> => new Set(listNames(getTopItems(model)).map(([id]) => id));
+export const listIds = (model: Model): Set<Id> => new Set(listNames(getTopItems(model)).map(([id]) => id));
 
 /** A definition may refer to another one itself, and has its fields from there. */
 const openChain = (

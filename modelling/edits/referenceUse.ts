@@ -86,8 +86,14 @@ export const getReferencePaths = (field: TreeItem, path: IdPath): readonly IdPat
 ];
 
 /** Puts the content of the definition in place of a reference. */
-export const replaceReferenceByAttributes = (target: TargetConfigs, model: Model, path: IdPath): Model => {
-  const replaced = putContentInField({ target, model: removeReferencePathFromDefinition(model, path) }, path);
+export const replaceReferenceByAttributes = (
+  target: TargetConfigs,
+  model: Model,
+  path: IdPath,
+  takenIds?: Set<Id>,
+): Model => {
+  const left = removeReferencePathFromDefinition(model, path);
+  const replaced = putContentInField({ target, model: left }, path, undefined, takenIds);
   if (!replaced) return model;
 
   const { idMap, newPath } = replaced.replacement;
@@ -123,8 +129,8 @@ export const putContentInField = (
   { target, model }: ModelOfTarget,
   path: IdPath,
   fit = (content: Field): Field => content,
-  /** Callers that do this for many references pass the ids once. */
-  takenIds: ReadonlySet<Id> = collectIds(model),
+  /** All ids of the model. Whoever does this for many references collects them once, and new ones are added. */
+  takenIds: Set<Id> = collectIds(model),
 ): Replaced | undefined => {
   const reference = findChild(model, path);
   if (!reference || !isReference(reference)) return undefined;
@@ -133,7 +139,9 @@ export const putContentInField = (
   const shown = { ...fit(convertReferenceToAttribute(target, reference, model)), id: reference.ref ?? '' };
   const createId = (id: Id): Id => {
     const own = getAssociatedId(id, reference.id);
-    return takenIds.has(own) ? getNewGuid() : own;
+    const newId = takenIds.has(own) ? getNewGuid() : own;
+    takenIds.add(newId);
+    return newId;
   };
   const { item, idMap } = renewIds(shown, { id: reference.id, createId });
   const isInKey = hasCompositeKey(reference);

@@ -103,7 +103,10 @@ const replaceUsesWithDifferences = (
     const shown = entity.referenceDiff && resolveEntityReferenceDiff({ model, reference: entity });
     return shown ? findAllReferences(shown, [entity.id]).filter(isMeant) : [];
   });
-  return uses.reduce((changed, { path }) => replaceReferenceByAttributes(target, changed, path), model);
+  if (uses.length === 0) return model;
+
+  const takenIds = collectIds(model);
+  return uses.reduce((changed, { path }) => replaceReferenceByAttributes(target, changed, path, takenIds), model);
 };
 
 /** Removes the origins of an entity's relationships, once the entity itself isn't derived any more. */
@@ -231,9 +234,10 @@ const replaceDiffering = ({ target, model }: ModelOfTarget): Model => {
   ].filter(({ reference }) => hasLostDifferences(reference));
   if (differing.length === 0) return model;
 
+  const takenIds = collectIds(model);
   // The content of a definition that refers to another one is a reference as well, and now has the differences.
   const replace = (changed: Model, path: IdPath, passed: readonly unknown[] = []): Model => {
-    const replaced = replaceReferenceByAttributes(target, changed, path);
+    const replaced = replaceReferenceByAttributes(target, changed, path, takenIds);
     const content = findChild(replaced, path);
     return content && hasLostDifferences(content) && !passed.includes(content.ref)
       ? replace(replaced, path, [...passed, content.ref])

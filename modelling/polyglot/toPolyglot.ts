@@ -8,7 +8,7 @@ import { mergeOrder } from '../../model/mergeThreeWay.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
-import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { convertFieldToEntity } from '../convert/references.ts';
@@ -152,13 +152,13 @@ const withOwnContent = (target: TargetConfigs, model: Model): Model =>
     .filter(isReference)
     .reduce((changed, { id }) => copyDefinitionIntoEntity(target, changed, id), withOwnDefinitions(target, model));
 
-const withOwnDefinitions = (target: TargetConfigs, model: Model): Model =>
-  getObjects(model, 'modelDefinition')
+const withOwnDefinitions = (target: TargetConfigs, model: Model): Model => {
+  const takenIds = collectIds(model);
+  const path = [model.id, model.definitions?.id ?? ''];
+  return getObjects(model, 'modelDefinition')
     .filter((definition) => isReference(definition) && definition.refType !== 'model')
-    .reduce(
-      (changed, { id }) => replaceReferenceByAttributes(target, changed, [model.id, model.definitions?.id ?? '', id]),
-      model,
-    );
+    .reduce((changed, { id }) => replaceReferenceByAttributes(target, changed, [...path, id], takenIds), model);
+};
 
 /** Whether a model has only definitions, as those of message formats and APIs do. */
 export const hasOnlyDefinitions = ({ collections = [], definitions }: Model): boolean =>
